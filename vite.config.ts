@@ -1,0 +1,44 @@
+import { playwright } from "@vitest/browser-playwright";
+import { defineConfig } from "vitest/config";
+import { launchOptions } from "./e2e/chromium.ts";
+
+const provider = playwright({ launchOptions });
+const instances = [{ browser: "chromium" as const }];
+export default defineConfig(({ mode }) => {
+  const kind = mode === "bench" ? "bench" : "test";
+  const inBrowser = `src/**/*.browser.${kind}.ts`;
+  return {
+    base: "./",
+    build: { target: "es2022", sourcemap: true },
+    test: {
+      reporters: ["default", "./scripts/summary.js"],
+      projects: [
+        {
+          extends: true,
+          test: { name: "unit", include: [`{src,sim}/**/*.${kind}.ts`], exclude: [inBrowser], isolate: false },
+        },
+        {
+          extends: true,
+          optimizeDeps: { entries: ["src/main.ts"] }, // found at the start: a late find reloads the page under a test
+          test: {
+            name: "browser",
+            include: [inBrowser],
+            isolate: false,
+            setupFiles: "scripts/leftovers.ts",
+            browser: { enabled: true, headless: true, screenshotFailures: false, provider, instances },
+          },
+        },
+        {
+          extends: true,
+          test: {
+            name: "e2e",
+            include: [`e2e/**/*.${kind}.ts`],
+            globalSetup: "e2e/build.ts",
+            testTimeout: 30_000,
+            hookTimeout: 30_000,
+          },
+        },
+      ],
+    },
+  };
+});
