@@ -26,10 +26,10 @@ type Form = "quick" | "message" | "errors";
 
 export interface Schema<T> {
   readonly Type: T; // for the type checker only
-  encode(value: T): Json;
+  encode(this: void, value: T): Json;
   readonly read: (json: Input, form: Form) => T;
-  compare(a: T, b: T): number;
-  show(value: T): string;
+  compare(this: void, a: T, b: T): number;
+  show(this: void, value: T): string;
 }
 export type TypeOf<S extends { readonly Type: unknown }> = S["Type"];
 export type Any = Schema<unknown>;
@@ -282,7 +282,8 @@ export function sum<const C extends { readonly [name: string]: Shape }>(construc
 }
 
 declare const brand: unique symbol;
-export type Branded<T, Name extends string> = T & { readonly [brand]: Name };
+/** Nests: a type of its own over another one is usable as that one. */
+export type Branded<T, Name extends string> = T & { readonly [brand]: { readonly [N in Name]: true } };
 /** A type of its own over a plain value, and the function that makes one: `OrderId(5)`. */
 export function newtype<Name extends string, T>(name: Name, inner: Schema<T>) {
   const wrapped = { ...inner, show: (value: T) => `(${name} ${inner.show(value)})` } as Any as Schema<Branded<T, Name>>;
