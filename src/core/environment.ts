@@ -1,3 +1,5 @@
+import { reportUncaught } from "./uncaught.ts";
+
 /** What surrounds the code that is building something: where nodes go and what must be released with it. */
 export interface Environment {
   readonly cleanups: (() => void)[];
@@ -25,4 +27,33 @@ export function environment(): Environment {
     throw new Error("Nothing is being built here: take a slot while building and fill it now");
   }
   return current;
+}
+
+/** Has the action run when the scope of the running build ends. */
+export const onCleanup = (action: () => void): void => void environment().cleanups.push(action);
+
+/**
+ * Runs the body in a scope of its own and returns its result with the end of that scope, which runs what was registered,
+ * first things first. With a parent, the body can build nodes into it. A body that throws leaves nothing behind.
+ */
+export function runCleanupScope<T>(body: () => T, parent?: Node): [result: T, end: () => void] {
+  if (isComputing()) environment();
+  const cleanups: (() => void)[] = [];
+  const end = (): void => within(undefined, () => runAll(cleanups));
+  try {
+    return [within(parent ? { cleanups, parent } : { cleanups }, body), end];
+  } catch (error) {
+    end();
+    throw error;
+  }
+}
+
+function runAll(actions: readonly (() => void)[]): void {
+  for (const action of actions) {
+    try {
+      action();
+    } catch (error) {
+      reportUncaught(error);
+    }
+  }
 }

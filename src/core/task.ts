@@ -1,5 +1,9 @@
 import { within } from "./environment.ts";
 import type { Result } from "./result.ts";
+import type { Timer, TimerHandle } from "./timer.ts";
+import { reportUncaught } from "./uncaught.ts";
+
+export { reportUncaught };
 
 export type Task<T> = (signal: AbortSignal) => T | Promise<T>;
 
@@ -24,4 +28,73 @@ export function launch<T>(task: Task<T>, done: (outcome: Result<T, unknown>) => 
       (error: unknown) => settle({ ok: false, error }),
     );
   return kill;
+}
+
+/** Starts a task whose result nobody wants. It outlives whoever started it. */
+export function startTask(task: Task<unknown>): void {
+  launch(task, (outcome) => {
+    if (!outcome.ok) reportUncaught(outcome.error);
+  });
+}
+
+/** The promise, except that it rejects as soon as the signal aborts. */
+export function abortable<T>(promise: Promise<T>, signal: AbortSignal): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const abort = (): void => reject(signal.reason as Error);
+    if (signal.aborted) abort();
+    else signal.addEventListener("abort", abort);
+    const settle =
+      <A>(settled: (argument: A) => void) =>
+      (argument: A): void => {
+        signal.removeEventListener("abort", abort);
+        settled(argument);
+      };
+    promise.then(settle(resolve), settle(reject));
+  });
+}
+
+export function delay(timer: Timer, ms: number, signal: AbortSignal): Promise<void> {
+  let handle: TimerHandle | undefined;
+  const elapsed = new Promise<void>((resolve) => {
+    if (!signal.aborted) handle = timer.setTimeout(ms, () => resolve());
+  });
+  return abortable(elapsed, signal).catch((error: unknown) => {
+    if (handle !== undefined) timer.cancelTimeout(handle);
+    throw error;
+  });
+}
+
+/** The task's result, or undefined when the delay ends first; the task is then killed. */
+export function withTimeout<T>(timer: Timer, ms: number, task: Task<T>, signal: AbortSignal): Promise<T | undefined> {
+  return new Promise((resolve, reject) => {
+    const abort = (): void => lose(() => reject(signal.reason as Error));
+    if (signal.aborted) return reject(signal.reason as Error);
+    let kill = (): void => {};
+    const limit = timer.setTimeout(ms, () => lose(() => resolve(undefined)));
+    const end = (): void => {
+      timer.cancelTimeout(limit);
+      signal.removeEventListener("abort", abort);
+    };
+    function lose(settle: () => void): void {
+      end();
+      kill();
+      settle();
+    }
+    signal.addEventListener("abort", abort);
+    kill = launch(task, (outcome) => {
+      end();
+      if (outcome.ok) resolve(outcome.value);
+      else reject(outcome.error as Error);
+    });
+  });
+}
+
+/** Runs the task; its failure is logged and goes no further. Only a kill of the caller passes. */
+export async function runLoggingFailure(task: Task<unknown>, signal: AbortSignal): Promise<void> {
+  try {
+    await task(signal);
+  } catch (error) {
+    if (signal.aborted) throw error;
+    console.error(error);
+  }
 }

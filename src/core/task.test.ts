@@ -1,0 +1,96 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { handClock } from "./handClock.ts";
+import { abortable, delay, launch, runLoggingFailure, startTask, withTimeout } from "./task.ts";
+import type { Task } from "./task.ts";
+import { replaceReport } from "./uncaught.ts";
+import { unlessRunning } from "./unlessRunning.ts";
+
+const never = (): Promise<never> => new Promise(() => {});
+const failing = (): never => {
+  throw new Error("Broken");
+};
+function uncaught() {
+  const report = vi.fn<(error: unknown) => void>();
+  onTestFinished(replaceReport(report));
+  return report;
+}
+
+test("a task that doesn't wait is done at once, a killed one never", async () => {
+  const { timer, pass } = handClock();
+  const [atOnce, late] = [vi.fn<(outcome: unknown) => void>(), vi.fn<(outcome: unknown) => void>()];
+  launch(() => 5, atOnce);
+  expect(atOnce).toHaveBeenCalledWith({ ok: true, value: 5 });
+  const after = vi.fn<() => void>();
+  const kill = launch(async (signal) => {
+    await delay(timer, 10, signal);
+    after();
+  }, late);
+  kill();
+  await pass(20);
+  expect(late).not.toHaveBeenCalled();
+  expect(after).not.toHaveBeenCalled();
+});
+
+test("a wait ends with its signal, and leaves no timeout behind", async () => {
+  const clock = handClock();
+  const control = new AbortController();
+  const waits = [delay(clock.timer, 1000, control.signal), abortable(never(), control.signal)];
+  control.abort(new Error("Gone"));
+  waits.push(delay(clock.timer, 1000, control.signal), abortable(Promise.reject(new Error("No")), control.signal));
+  for (const wait of waits) await expect(wait).rejects.toThrow("Gone");
+  expect(clock.pending()).toBe(0);
+});
+
+test("a limited task gives its result, its failure, or nothing", async () => {
+  const clock = handClock();
+  const control = new AbortController();
+  let killed = false;
+  const endless: Task<never> = (signal) => {
+    signal.addEventListener("abort", () => (killed = true));
+    return never();
+  };
+  const limited = <T>(task: Task<T>) => withTimeout(clock.timer, 1000, task, control.signal);
+  await expect(limited(() => 5)).resolves.toBe(5);
+  await expect(limited(failing)).rejects.toThrow("Broken");
+  expect(clock.pending()).toBe(0);
+  const slow = limited(endless);
+  clock.advance(999);
+  expect(killed).toBe(false);
+  clock.advance(1);
+  expect(killed).toBe(true);
+  await expect(slow).resolves.toBe(undefined);
+  killed = false;
+  const cancelled = limited(endless);
+  control.abort(new Error("Gone"));
+  expect(killed).toBe(true);
+  await expect(cancelled).rejects.toThrow("Gone");
+  expect(clock.pending()).toBe(0);
+});
+
+test("a failure that nobody awaits is reported", async () => {
+  const report = uncaught();
+  startTask(failing);
+  expect(report).toHaveBeenCalledWith(new Error("Broken"));
+  const logged = vi.spyOn(console, "error").mockImplementation(() => {});
+  onTestFinished(() => logged.mockRestore());
+  await runLoggingFailure(failing, new AbortController().signal);
+  expect(logged).toHaveBeenCalledWith(new Error("Broken"));
+  await expect(runLoggingFailure(failing, AbortSignal.abort())).rejects.toThrow("Broken");
+});
+
+test("a handler ignores calls until its task has ended, also by a failure", async () => {
+  const report = uncaught();
+  const { timer, pass } = handClock();
+  const started: string[] = [];
+  const handler = unlessRunning((name: string) => async (signal) => {
+    started.push(name);
+    await delay(timer, 10, signal);
+    failing();
+  });
+  for (const name of ["a", "b"]) handler(name);
+  await pass(10);
+  await pass(0);
+  expect(report).toHaveBeenCalledOnce();
+  handler("c");
+  expect(started).toEqual(["a", "c"]);
+});
