@@ -19,6 +19,17 @@ export function within<T>(environment: typeof current, body: () => T): T {
   }
 }
 
+/** Runs the body as a computation, which can only compute. Takes its argument apart, as making a closure costs too much. */
+export function computing<T>(body: (argument: T) => void, argument: T): void {
+  const before = current;
+  current = "computing";
+  try {
+    body(argument);
+  } finally {
+    current = before;
+  }
+}
+
 export const isComputing = (): boolean => current === "computing";
 
 /** The environment of the running build; throws outside one. */

@@ -65,6 +65,8 @@ function show(error: ForeignError): string {
   }
 }
 
+export { show as showForeignError };
+
 /** The debug text of an error list, for logs and messages that embed the whole list. */
 export function showErrors(errors: readonly ForeignError[]): string {
   const [first, ...others] = errors.map(show);

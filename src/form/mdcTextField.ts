@@ -1,0 +1,83 @@
+import { constDyn, type Dynamic } from "../fennic/dynamic.ts";
+import { el, type Prop, text } from "../fennic/dom/builder.ts";
+import { bindMdcValid, bindMdcValue, material, withMdcComponent } from "../fennic/dom/materialComponent.ts";
+import { attrs, dynClassUnless, dynClassWhen, onDomEvent, withClass } from "../fennic/dom/props.ts";
+import type { TextInput } from "./fieldOperations.ts";
+import { errorLine } from "./widgetParts.ts";
+import { fieldIdAttr, formInputOnChange, formTextArea } from "./widgets.ts";
+
+export interface TextFieldOptions {
+  readonly field: TextInput;
+  readonly label?: string;
+  readonly props?: readonly Prop[];
+  /** For the control itself, which `disabled` only styles. */
+  readonly inputProps?: readonly Prop[];
+  readonly valid?: Dynamic<boolean>;
+  readonly disabled?: Dynamic<boolean>;
+  /** Stands behind the label, as an icon does. */
+  readonly extra?: () => void;
+  /** The control, made with the given props. */
+  readonly widget?: (props: readonly Prop[]) => void;
+}
+
+/** The kit's text field around any text control; without a line for errors. */
+export function mdcTextFieldFrame({
+  field,
+  label,
+  widget,
+  props = [],
+  inputProps = [],
+  valid = constDyn(true),
+  disabled = constDyn(false),
+  extra,
+}: TextFieldOptions & Required<Pick<TextFieldOptions, "label" | "widget">>): void {
+  const component = withMdcComponent(material.MDCTextField, (textField) => {
+    bindMdcValid(textField, valid);
+    bindMdcValue(textField, field.displayedValue);
+  });
+  const own = [
+    withClass("mdc-text-field mdc-ripple-upgraded"),
+    dynClassUnless(valid, "mdc-text-field--invalid"),
+    dynClassWhen(disabled, "mdc-text-field--disabled"),
+    component,
+    onDomEvent("focusout", () => field.onTouch()),
+    fieldIdAttr(field),
+  ];
+  el("label", [...own, ...props], () => {
+    widget([withClass("mdc-text-field__input"), ...inputProps]);
+    el("span", [withClass("mdc-floating-label")], () => text(label));
+    extra?.();
+    el("span", [withClass("mdc-line-ripple")]);
+  });
+}
+
+export function mdcTextField(options: TextFieldOptions): void {
+  const { field } = options;
+  mdcTextFieldFrame({
+    label: "",
+    valid: field.displayedErrors.map((messages) => messages.length === 0),
+    widget: (props) => formInputOnChange(field, props),
+    ...options,
+  });
+  errorLine(
+    field,
+    "mdc-text-field-helper-line",
+    "mdc-text-field-helper-text mdc-text-field-helper-text--validation-msg mdc-text-field-helper-text--persistent",
+  );
+}
+
+/** Two rows of text. It shows no errors. */
+export const mdcTextArea = ({
+  props = [],
+  ...options
+}: Omit<TextFieldOptions, "inputProps"> & { readonly label: string }): void =>
+  mdcTextFieldFrame({
+    widget: (own) => formTextArea(options.field, [...own, attrs({ rows: "2", cols: "40" })]),
+    ...options,
+    props: [...props, withClass("mdc-text-field--textarea-fix textarea-fix js-textarea-fix")],
+  });
+
+export const requiredSignClass = withClass("mdc-text-field--with-required-sign");
+export const requiredSignClassWhen = (isRequired: Dynamic<boolean>): Prop =>
+  dynClassWhen(isRequired, "mdc-text-field--with-required-sign");
+export const trailingIconClass = withClass("mdc-text-field--with-trailing-icon");

@@ -1,0 +1,36 @@
+import { constDyn } from "../fennic/dynamic.ts";
+import { newRef, type Ref } from "../fennic/ref.ts";
+import { type Form, form, type FormKind } from "./form.ts";
+import { mapResultErrors, resultOfValidation } from "./result.ts";
+import { assignErrorsToField, type FieldPath, internalFormError, invalid, type ValidatedDyn } from "./value.ts";
+
+/** A value that is computed elsewhere and only reported by the form. */
+export interface ReadOnlyField<T> extends Form<T> {
+  readonly name: FieldPath;
+  readonly value: Ref<ValidatedDyn<T>>;
+}
+
+/** Its options are the value; of a plain dynamic take `alwaysValidDyn`. */
+export const readOnlyField = <T>(): FormKind<ReadOnlyField<T>, ValidatedDyn<T>> => ({
+  make(name) {
+    const value = newRef<ValidatedDyn<T>>(constDyn(invalid(internalFormError("ReadOnly not defined"))));
+    return {
+      name,
+      value,
+      [form]: {
+        merge: () => {},
+        addContext: () => {},
+        query: () =>
+          value.dynamic
+            .bind((current) => current)
+            .map((current) =>
+              mapResultErrors((errors) => assignErrorsToField(name, undefined, errors), resultOfValidation(current)),
+            ),
+        dumpState: () => constDyn({}),
+      },
+    };
+  },
+  init(field, value) {
+    if (value) field.value.write(value);
+  },
+});

@@ -1,0 +1,179 @@
+import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import { Day } from "../core/day.ts";
+import { enumeration, type TypeOf } from "../core/schema.ts";
+import { constDyn } from "../fennic/dynamic.ts";
+import { text } from "../fennic/dom/builder.ts";
+import { runWidgetInSlot } from "../fennic/dom/mount.ts";
+import { newRef } from "../fennic/ref.ts";
+import { type FieldOptions, type FormField, formField } from "./field.ts";
+import {
+  checkboxInput,
+  multiSelectChoiceRef,
+  refLike,
+  selectLike,
+  selectOption,
+  textInput,
+  withFieldId,
+} from "./fieldOperations.ts";
+import { makeForm, merge, queryValidated } from "./form.ts";
+import { addListItem, deleteListItem, listForm } from "./listForm.ts";
+import { createNewListItemProps, listFormSection } from "./listWidgets.ts";
+import { mdcCheckbox, mdcCheckboxListDialog, mdcSwitchField } from "./mdcCheckbox.ts";
+import { mdcRadioGroupField, mdcRadioList } from "./mdcRadio.ts";
+import { mdcDateSelect, mdcSelectField } from "./mdcSelect.ts";
+import { mdcChipTabs, mdcChoiceChips, mdcTabBarField } from "./mdcTabs.ts";
+import { mdcTextArea, mdcTextField } from "./mdcTextField.ts";
+import { validDyn } from "./value.ts";
+import { variantForm, variantFormWidget } from "./variantForm.ts";
+import { variantTagMarker } from "./widgets.ts";
+
+const Zone = enumeration(["Garden", "Bar", "Roof"]);
+type Zone = TypeOf<typeof Zone>;
+const option = (zone: Zone) => selectOption(zone.toLowerCase(), zone);
+const zones = validDyn([option("Garden"), option("Bar")]);
+
+const find = <E extends HTMLElement = HTMLInputElement>(selector: string): E => document.querySelector<E>(selector)!;
+const texts = (selector: string) => [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
+const show = (widget: () => void): (() => void) => runWidgetInSlot(document.body, widget)[1];
+const zoneField = (options: FieldOptions<Zone> = {}): FormField<Zone> =>
+  makeForm(["Table", "zone"], formField<Zone>(), { options: zones, ...options });
+const value = <T>(field: FormField<T>) => {
+  const state = queryValidated(field).read();
+  return state.ok ? state.value : undefined;
+};
+
+test("a text field complains after it was left, and takes the text when the user has finished", async () => {
+  const name = makeForm(["name"], formField<string>(), {});
+  const end = show(() => mdcTextField({ field: textInput(name), label: "Name" }));
+  const isInvalid = () => find(".mdc-text-field").classList.contains("mdc-text-field--invalid");
+  expect([isInvalid(), texts(".mdc-text-field-helper-text")]).toEqual([false, []]);
+  find("input").focus();
+  await userEvent.tab();
+  expect([isInvalid(), texts(".mdc-text-field-helper-text")]).toEqual([true, ["Required"]]);
+  find("input").focus();
+  await userEvent.keyboard("Ada");
+  expect(value(name)).toBeUndefined();
+  await userEvent.tab();
+  expect([isInvalid(), value(name), find(".mdc-text-field").dataset["fieldId"]]).toEqual([false, "Ada", "name"]);
+  end();
+});
+
+test("a field can go under another id, and its program can write it", () => {
+  const note = newRef("");
+  const end = show(() => mdcTextArea({ field: withFieldId("Order.note", textInput(note)), label: "Note" }));
+  note.write("no onions");
+  expect([find("textarea").value, find("label").dataset["fieldId"]]).toEqual(["no onions", "Order.note"]);
+  expect(find(".mdc-floating-label").className).toContain("float-above");
+  end();
+});
+
+test("a select offers a blank while there is no value, and a value that isn't among its options", async () => {
+  const zone = zoneField();
+  const end = show(() => mdcSelectField({ field: selectLike(zone, Zone), label: "Zone" }));
+  expect(texts("option")).toEqual(["", "garden", "bar"]);
+  await userEvent.selectOptions(find("select"), "bar");
+  expect([value(zone), texts("option"), find<HTMLSelectElement>("select").selectedIndex]).toEqual([
+    "Bar",
+    ["garden", "bar"],
+    1,
+  ]);
+  merge("Roof", zone);
+  expect([texts("option"), find<HTMLSelectElement>("select").selectedIndex]).toEqual([["Roof", "garden", "bar"], 0]);
+  end();
+});
+
+test("a date survives while one of its parts is typed anew", async () => {
+  const day = makeForm(["day"], formField<Day>(), { initial: "2024-03-05" as Day });
+  const end = show(() => mdcDateSelect({ field: refLike(day), label: "Day" }));
+  find("input").focus();
+  await userEvent.keyboard("{Backspace}");
+  expect([value(day), day.value.read().tag]).toEqual([undefined, "Invalid"]);
+  await userEvent.keyboard("07");
+  expect(value(day)).toBe("2024-07-05");
+  end();
+});
+
+test("boxes and switches show and write their field", async () => {
+  const smoking = makeForm(["smoking"], formField<boolean>(), {});
+  const chosen = newRef<readonly Zone[]>(["Bar", "Bar"]);
+  const choices = { choices: constDyn<readonly Zone[]>(["Garden", "Bar"]), currentChoices: chosen };
+  const end = show(() => {
+    mdcSwitchField({ field: checkboxInput(smoking) });
+    mdcCheckbox({ field: checkboxInput(smoking), disabled: constDyn(true) });
+    mdcCheckboxListDialog(multiSelectChoiceRef(choices, option, Zone));
+  });
+  expect([value(smoking), smoking.touched.read()]).toEqual([false, false]);
+  await userEvent.click(find("[role=switch]"));
+  expect([value(smoking), find(".mdc-checkbox input").checked]).toEqual([true, true]);
+  expect(find(".mdc-switch").className).toContain("mdc-switch--checked");
+  const [garden, bar] = document.querySelectorAll<HTMLElement>(".mdc-list-item input");
+  await userEvent.click(garden!);
+  await userEvent.click(bar!);
+  expect(chosen.read()).toEqual(["Bar", "Garden"]);
+  end();
+});
+
+test("radios, chips and tabs are ways to choose one option", async () => {
+  const zone = zoneField();
+  const field = selectLike(zone, Zone);
+  const end = show(() => {
+    mdcRadioGroupField({ field, label: "Zone" });
+    mdcRadioList({ field, groupName: "list", testId: "Table", listRole: "RadioRole" });
+    mdcChoiceChips({ field });
+    mdcChipTabs({ field });
+    mdcTabBarField({ field });
+  });
+  const controls = [
+    (index: number) => document.querySelectorAll<HTMLElement>(".form__group .mdc-radio__native-control")[index]!,
+    (index: number) => document.querySelectorAll<HTMLElement>("li")[index]!,
+    (index: number) => document.querySelectorAll<HTMLElement>(".mdc-chip-set .mdc-chip")[index]!,
+    (index: number) => document.querySelectorAll<HTMLElement>(".chip-tabs .mdc-chip")[index]!,
+    (index: number) => document.querySelectorAll<HTMLElement>(".mdc-tab")[index]!,
+  ];
+  const shown = () => [
+    texts("label:has(:checked)"),
+    texts("[aria-checked=true]"),
+    texts(".mdc-chip--selected"),
+    texts(".mdc-tab--active"),
+  ];
+  expect(shown()).toEqual([[], [], [], []]);
+  for (const [i, control] of controls.entries()) {
+    const [index, label] = i % 2 === 0 ? [1, "bar"] : [0, "garden"];
+    await userEvent.click(control(index as number));
+    expect(shown()).toEqual([[label], [label], [label, label], [label]]);
+  }
+  expect(find("li .mdc-radio").dataset["fieldId"]).toBe("Table.list-0");
+  expect(value(zone)).toBe("Bar");
+  end();
+});
+
+test("a list shows its items under their ids, a variant its chosen case", () => {
+  const line = variantForm({ Item: [formField<string>()], Discount: [] });
+  const [lines, end] = runWidgetInSlot(document.body, () => {
+    const made = makeForm(["lines"], listForm(line), { item: { tag: { initial: "Item" } } });
+    listFormSection(made, (position, { subform }) => {
+      text(`${position}`);
+      variantTagMarker(subform);
+      variantFormWidget(subform, {
+        Item: (name) => mdcTextField({ field: textInput(name), label: "Item" }),
+        Discount: () => text("less"),
+      });
+    });
+    return made;
+  });
+  const items = () => [...document.querySelectorAll<HTMLElement>("[data-field-type=list-item]")];
+  const [first, second] = [addListItem(lines), addListItem(lines)];
+  merge("Discount", second.subform.tag);
+  expect(items().map(({ textContent, dataset }) => [dataset["fieldId"], textContent])).toEqual([
+    ["lines.1", "0Item"],
+    ["lines.2", "1less"],
+  ]);
+  expect(find("[data-field-type=info]").dataset).toMatchObject({ fieldId: "lines.1.tag", fieldValue: "Item" });
+  deleteListItem(first);
+  expect(items().map(({ textContent }) => textContent)).toEqual(["0less"]);
+  const add = document.createElement("button");
+  for (const prop of createNewListItemProps(lines, "Item")) prop(add);
+  expect(add.getAttribute("button-action-data")).toBe('{ "tag": "Item" }');
+  end();
+});

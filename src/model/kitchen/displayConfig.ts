@@ -1,0 +1,39 @@
+import { array, bool, optional, record, sum } from "../../core/schema.ts";
+import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
+import { intMap, set } from "../../core/sortedMap.ts";
+import { AccountId, MenuEntityId } from "../../core/uuid.ts";
+import { RestaurantId } from "../ids.ts";
+import { AdditionalProductsInPrintedOrder, EveryOtherProduct, ProductSelection } from "./productSelection.ts";
+
+const kdsDisplaySetting = sum({
+  DeliveryAddress: [],
+  OrderNumber: [],
+  UserNotes: [],
+  TableNumber: [],
+  DishesAndCategories: { showCategories: bool },
+});
+/** One piece of the order that the kitchen display shows. */
+export type KdsDisplaySetting = SumOf<typeof kdsDisplaySetting>;
+export const KdsDisplaySetting: Schema<KdsDisplaySetting> = kdsDisplaySetting;
+
+const displaySettings = record({ settings: array(KdsDisplaySetting) });
+export interface DisplaySettings extends TypeOf<typeof displaySettings> {}
+export const DisplaySettings: Schema<DisplaySettings> = displaySettings;
+
+/** What existed when the choice of dishes was last saved: anything newer counts as chosen. */
+const knownEntities = optional(intMap(RestaurantId, set(MenuEntityId)));
+const displayConfig = record({
+  additionalProducts: optional(array(AdditionalProductsInPrintedOrder)),
+  displaySettings: optional(DisplaySettings),
+  includedCategories: knownEntities,
+  includedProducts: knownEntities,
+  otherProducts: array(EveryOtherProduct),
+  products: array(ProductSelection),
+});
+/** What the kitchen display shows. */
+export interface DisplayConfig extends TypeOf<typeof displayConfig> {}
+export const DisplayConfig: Schema<DisplayConfig> = displayConfig;
+
+const setKdsSettingsRequest = record({ accountId: AccountId, displayConfig: DisplayConfig });
+export interface SetKdsSettingsRequest extends TypeOf<typeof setKdsSettingsRequest> {}
+export const SetKdsSettingsRequest: Schema<SetKdsSettingsRequest> = setKdsSettingsRequest;

@@ -1,0 +1,36 @@
+import { moneyFromHundredths } from "../../core/money.ts";
+import type { Money } from "../../core/money.ts";
+import type { RestaurantInfo, StaffInfo } from "../staff/staffInfo.ts";
+import type { ItemRole } from "./item.ts";
+import type { OrderInfo, OrderInfoFulfillment } from "./orderInfo.ts";
+
+export const isInvalidated = (order: OrderInfo): boolean => order.invalidation !== undefined;
+
+/** Accepted or rejected. */
+export const isConfirmed = (order: OrderInfo): boolean => order.confirmation !== undefined;
+export const isAccepted = (order: OrderInfo): boolean => order.confirmation?.status.tag === "Accepted";
+
+export const isArchived = (order: OrderInfo): boolean => order.lifecycle === "Archived";
+
+/** Such lines are indented below their main line. */
+export const isSubItemRole = (role: ItemRole): boolean => role === "Side" || role === "Freebie";
+
+function deliveryPriceOf(fulfillment: OrderInfoFulfillment): Money | undefined {
+  switch (fulfillment.tag) {
+    case "Delivery":
+      return fulfillment.deliveryCost;
+    case "CourierPickup":
+      return fulfillment.deliveryFee;
+    case "Takeaway":
+    case "DineIn":
+      return undefined;
+  }
+}
+/** What bringing the order costs, unless it is free. */
+export function orderDeliveryPrice(order: OrderInfo): Money | undefined {
+  const price = deliveryPriceOf(order.fulfillmentMethod);
+  return price !== undefined && price > moneyFromHundredths(0) ? price : undefined;
+}
+
+export const staffRestaurantOfOrder = (order: OrderInfo, staff: StaffInfo): RestaurantInfo | undefined =>
+  staff.restaurants.find(({ id }) => id === order.restaurantId);

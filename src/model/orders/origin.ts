@@ -1,0 +1,25 @@
+import { enumeration, sum, text } from "../../core/schema.ts";
+import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
+
+/** The outside platform of an order that came through an integrator. */
+export const ExternalOrderOrigin = enumeration(["Takeaway", "Uber", "Glovo", "Wolt"]);
+export type ExternalOrderOrigin = TypeOf<typeof ExternalOrderOrigin>;
+
+const orderOrigin = sum({
+  Online: [],
+  Phone: [],
+  Bar: [],
+  QrWaiter: [],
+  Portal: [],
+  Other: [],
+  Pyszne: [],
+  PizzaPortal: [],
+  Custom: [text],
+  ExternalIntegration: { externalOrderOrigin: ExternalOrderOrigin, integratorName: text },
+  AndroidApp: [],
+  IosApp: [],
+  Quillmar: [],
+});
+/** The channel through which an order was placed. */
+export type OrderOrigin = SumOf<typeof orderOrigin>;
+export const OrderOrigin: Schema<OrderOrigin> = orderOrigin;
