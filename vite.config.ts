@@ -1,6 +1,8 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { launchOptions } from "./e2e/chromium.ts";
+import { page } from "./scripts/page.ts";
+import { simulator } from "./sim/vitePlugin.ts";
 
 const provider = playwright({ launchOptions });
 const instances = [{ browser: "chromium" as const }];
@@ -9,6 +11,7 @@ export default defineConfig(({ mode }) => {
   const inBrowser = `src/**/*.browser.${kind}.ts`;
   return {
     base: "./",
+    plugins: process.env["VITEST"] ? [page()] : [page(), simulator()],
     build: { target: "es2022", sourcemap: true },
     test: {
       reporters: ["default", "./scripts/summary.js"],

@@ -1,1 +1,7 @@
-document.body.textContent = "Restaurant terminal";
+// In this order: each of the first four prepares the page for what is loaded after it.
+import "./device/sessionId.ts";
+import "./device/consoleLog.ts";
+import "./device/pageConfig.ts";
+import "./device/pageSnippets.ts";
+
+document.body.append("Restaurant terminal");

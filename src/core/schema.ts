@@ -293,7 +293,8 @@ export function newtype<Name extends string, T>(name: Name, inner: Schema<T>) {
 /** An identifier: a newtype over `int` that shows as the bare number. */
 export const integerId = <Name extends string>(name: Name) => {
   const id = newtype(name, int);
-  return Object.assign(id, { show: String });
+  id.show = String; // `Object.assign` would take over its type, and ids in lists or optional fields become `any`
+  return id;
 };
 
 /** For recursive types: the schema is looked up when it is used. */

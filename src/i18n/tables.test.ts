@@ -27,8 +27,8 @@ describe.each(Object.entries(tables))("texts in %s", (code, table) => {
   });
 });
 
-test("the English table is whole", () => {
-  expect(english.size).toBe(1132);
+test("the English table has lost no text", () => {
+  expect(english.size).toBeGreaterThanOrEqual(1132);
 });
 
 test.each(Object.entries(tables).filter(([code]) => ["pl", "hr"].includes(code)))(

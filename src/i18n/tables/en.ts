@@ -1574,6 +1574,11 @@ export const en = {
       noConfiguration: "No configuration",
     },
   },
+  // Names for screen readers, of buttons that show only an icon.
+  spoken: {
+    back: "Back",
+    menu: "Menu",
+  },
   _common: {
     form: {
       errors: {

@@ -1572,6 +1572,10 @@ export const pl: Table = {
       noConfiguration: "Brak konfiguracji",
     },
   },
+  spoken: {
+    back: "Wstecz",
+    menu: "Menu",
+  },
   _common: {
     form: {
       errors: {

@@ -1,0 +1,122 @@
+// Writes the terminal's sounds and its icons into public/. Run it again after a change: node scripts/makePublicFiles.js
+import { mkdirSync, writeFileSync } from "node:fs";
+import { crc32, deflateSync } from "node:zlib";
+
+const rate = 22_050;
+
+/** A 16-bit mono WAV file of the samples, the loudest at `peak`. */
+function wav(samples, peak) {
+  const loudest = samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0);
+  const file = Buffer.alloc(44 + 2 * samples.length);
+  file.write("RIFF", 0);
+  file.writeUInt32LE(file.length - 8, 4);
+  file.write("WAVEfmt ", 8);
+  file.writeUInt32LE(16, 16);
+  file.writeUInt16LE(1, 20);
+  file.writeUInt16LE(1, 22);
+  file.writeUInt32LE(rate, 24);
+  file.writeUInt32LE(2 * rate, 28);
+  file.writeUInt16LE(2, 32);
+  file.writeUInt16LE(16, 34);
+  file.write("data", 36);
+  file.writeUInt32LE(2 * samples.length, 40);
+  samples.forEach((sample, i) => file.writeInt16LE(Math.round((sample / loudest) * peak * 32_767), 44 + 2 * i));
+  return file;
+}
+
+/** Mixes notes into a stretch of silence; the last 20 ms fade out, so that a loop doesn't click. */
+function mix(seconds, notes) {
+  const samples = new Float64Array(Math.round(seconds * rate));
+  for (const { at, partials, attack = 0.002 } of notes) {
+    const first = Math.round(at * rate);
+    for (let i = first; i < samples.length; i++) {
+      const t = (i - first) / rate;
+      const rise = Math.min(1, t / attack);
+      for (const [frequency, strength, fade] of partials) {
+        samples[i] += rise * strength * Math.exp(-t / fade) * Math.sin(2 * Math.PI * frequency * t);
+      }
+    }
+  }
+  const end = 0.02 * rate;
+  return samples.map((sample, i) => sample * Math.min(1, (samples.length - 1 - i) / end));
+}
+
+/** A struck metal bell: its partials aren't multiples of the lowest. */
+const bell = (frequency, fade) => [
+  [frequency, 1, fade],
+  [2 * frequency, 0.9, 0.7 * fade],
+  [2.76 * frequency, 0.7, 0.5 * fade],
+  [4.07 * frequency, 0.35, 0.3 * fade],
+];
+const soft = (frequency) => [
+  [frequency, 1, 0.45],
+  [2 * frequency, 0.15, 0.25],
+];
+/** Presses the samples towards full strength: louder without a higher peak. */
+const louder = (samples) => samples.map((sample) => Math.tanh(1.8 * sample));
+
+// Strikes in quick turns, around 1 to 3 kHz, stand out from fans and dishes.
+const strikes = [0, 0.16, 0.32, 0.48, 0.64, 0.8];
+const orderBell = louder(
+  mix(
+    2.2,
+    strikes.map((at, i) => ({ at, partials: bell(i % 2 ? 1319 : 1047, 0.4) })),
+  ),
+);
+const calmAlert = mix(2.6, [
+  { at: 0, partials: soft(659), attack: 0.03 },
+  { at: 0.35, partials: soft(523), attack: 0.03 },
+]);
+const kitchenBell = louder(mix(0.9, [{ at: 0, partials: bell(1568, 0.22) }]));
+
+/** A PNG file; `colour` gives red, green and blue for a point whose coordinates run from 0 to 1. */
+function png(size, colour) {
+  const chunk = (type, data) => {
+    const body = Buffer.concat([Buffer.from(type), data]);
+    const ends = [Buffer.alloc(4), Buffer.alloc(4)];
+    ends[0].writeUInt32BE(data.length);
+    ends[1].writeUInt32BE(crc32(body));
+    return Buffer.concat([ends[0], body, ends[1]]);
+  };
+  const header = Buffer.alloc(13);
+  header.writeUInt32BE(size, 0);
+  header.writeUInt32BE(size, 4);
+  header.set([8, 2], 8); // 8 bits each for red, green and blue
+  const rows = Buffer.alloc(size * (1 + 3 * size));
+  const fine = 4; // points per pixel in each direction, for smooth edges
+  for (let y = 0; y < size; y++) {
+    for (let x = 0; x < size; x++) {
+      const sum = [0, 0, 0];
+      for (let part = 0; part < fine * fine; part++) {
+        const point = [x + ((part % fine) + 0.5) / fine, y + (Math.floor(part / fine) + 0.5) / fine];
+        colour(point[0] / size, point[1] / size).forEach((value, i) => (sum[i] += value));
+      }
+      rows.set(
+        sum.map((value) => Math.round(value / fine ** 2)),
+        y * (1 + 3 * size) + 1 + 3 * x,
+      );
+    }
+  }
+  const signature = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
+  return Buffer.concat([
+    signature,
+    chunk("IHDR", header),
+    chunk("IDAT", deflateSync(rows)),
+    chunk("IEND", Buffer.alloc(0)),
+  ]);
+}
+
+/** A reception bell on the app's dark blue. */
+function icon(x, y) {
+  const isBell =
+    (y < 0.64 && Math.hypot(x - 0.5, y - 0.64) < 0.28) ||
+    (Math.abs(x - 0.5) < 0.34 && Math.abs(y - 0.7) < 0.028) ||
+    Math.hypot(x - 0.5, y - 0.32) < 0.045;
+  return isBell ? [0xf6, 0xf7, 0xf9] : [0x1b, 0x15, 0x43];
+}
+
+mkdirSync("public/dist", { recursive: true });
+writeFileSync("public/dist/vek_bell.wav", wav(orderBell, 0.98));
+writeFileSync("public/dist/vek_alert.wav", wav(calmAlert, 0.5));
+writeFileSync("public/dist/vek_kds_bell.wav", wav(kitchenBell, 0.9));
+for (const size of [192, 256]) writeFileSync(`public/icon-${size}.png`, png(size, icon));

@@ -1,0 +1,88 @@
+import type { Method } from "../src/backend/methods.ts";
+import { decodeJsonValue } from "../src/core/jsonText.ts";
+import type { Json } from "../src/core/schema.ts";
+import { takeRules } from "./rules.ts";
+import { RpcRefusal, ServiceRefusal } from "./subject.ts";
+import type { Caller, Reply, Visitor } from "./subject.ts";
+import { recordCall } from "./world.ts";
+import type { Call, World } from "./world.ts";
+
+/** How a protocol words an error and a result. */
+export interface Wording {
+  readonly refusal: (code: number, message: string) => Reply;
+  readonly result: (json: Json) => Reply;
+}
+
+/** Answers a call as the rules want it; undefined breaks the connection. Notes in the call what became of it. */
+export async function underRules(
+  world: World,
+  call: Call,
+  otherNames: readonly string[],
+  { refusal, result }: Wording,
+  answer: () => Promise<Reply>,
+): Promise<Reply | undefined> {
+  const { delay, fail, answer: given } = takeRules(world, [call.name, ...otherNames], call.staff);
+  if (delay > 0) await new Promise((resolve) => setTimeout(resolve, delay));
+  if (fail === "unreachable") {
+    call.outcome = "unreachable";
+    return undefined;
+  }
+  if (typeof fail === "number") {
+    call.outcome = `status ${fail}`;
+    return { status: fail, json: { message: "A rule of the simulator" } };
+  }
+  if (typeof fail === "object") {
+    call.outcome = `error ${fail.code}: ${fail.message}`;
+    return refusal(fail.code, fail.message);
+  }
+  if (given) {
+    call.outcome = "answered by a rule";
+    return result(given.json);
+  }
+  const reply = await answer();
+  if (fail === undefined) return reply;
+  call.outcome = `${call.outcome}, but the answer was lost`;
+  return undefined;
+}
+
+export interface BackendCall {
+  readonly caller: Caller | Visitor;
+  readonly operation: string;
+  readonly method: Method<unknown, unknown>;
+  readonly params: Json;
+  /** The subjects' answer to this method, if there is one yet. */
+  readonly handler: unknown;
+}
+
+/** Reads the request and writes the answer with the method's own schemas. */
+export function answerCall(
+  { caller, operation, method, params, handler }: BackendCall,
+  wording: Wording,
+): Promise<Reply | undefined> {
+  const { world } = caller;
+  const call = recordCall(world, { staff: "staff" in caller ? caller.staff.name : undefined, name: operation, params });
+  const refuse = (code: number, message: string): Reply => {
+    call.outcome = `error ${code}: ${message}`;
+    return wording.refusal(code, message);
+  };
+  return underRules(world, call, [method.name], wording, async () => {
+    if (typeof handler !== "function") {
+      const message = `The simulator has no answer to ${method.name} yet: add it in sim/subjects/`;
+      console.warn(message);
+      return refuse(-32601, message);
+    }
+    const request = decodeJsonValue(method.request, params);
+    if (!request.ok) return refuse(-32602, `${method.name} ${request.error}`);
+    try {
+      const answer: unknown = await (handler as (request: unknown, caller: unknown) => unknown)(request.value, caller);
+      call.outcome = "ok";
+      return wording.result(method.answer.encode(answer));
+    } catch (error) {
+      if (error instanceof RpcRefusal) return refuse(error.code, error.message);
+      call.outcome = `failed: ${String(error)}`;
+      if (!(error instanceof ServiceRefusal)) throw error;
+      const { label, message, details, status } = error;
+      return { status, json: { error: label, message, details } };
+    }
+  });
+}

@@ -1,0 +1,96 @@
+import { delay } from "../../src/core/task.ts";
+import { hostTimer } from "../../src/core/timer.ts";
+import { text as textSchema } from "../../src/core/schema.ts";
+import { text } from "../../src/fennic/dom/builder.ts";
+import { withClass } from "../../src/fennic/dom/props.ts";
+import { constDyn } from "../../src/fennic/dynamic.ts";
+import { mdcTextButton } from "../../src/ui/buttons.ts";
+import { dialogContent, dialogSurface, dialogTitle, makeSimpleDialog } from "../../src/ui/dialog.ts";
+import { paragraph } from "../../src/ui/elements.ts";
+import { showMapDialog } from "../../src/ui/mapDialog.ts";
+import { confirmDialog, messageBox, simpleMessage } from "../../src/ui/messageBox.ts";
+import { pinEditionDialog } from "../../src/ui/pinEditionDialog.ts";
+import { pinEntryDialog } from "../../src/ui/pinEntryDialog.ts";
+import { selectDialog } from "../../src/ui/selectDialog.ts";
+import type { Demos } from "./page.ts";
+
+const opener = (make: () => () => void) => (): void =>
+  mdcTextButton(make(), [withClass("mdc-button--raised")], () => text("Open"));
+
+const labels = { header: "Remove the order?", accept: "Remove", cancel: "Keep", testId: "Kit" };
+let pin = 7;
+
+export const demos: Demos = {
+  "Yes or no": opener(() => makeSimpleDialog((close) => confirmDialog(labels, { accept: close, cancel: close }))),
+  "Yes or no, with more to read": opener(() =>
+    makeSimpleDialog((close) =>
+      confirmDialog({ ...labels, content: "This can't be undone." }, { accept: close, cancel: close }),
+    ),
+  ),
+  Message: opener(() => {
+    const show = messageBox();
+    const again = {
+      label: "Print once more",
+      action: () => show(simpleMessage({ title: "Printed", message: "Twice." })),
+    };
+    return () =>
+      show({
+        ...simpleMessage({ title: "No paper", message: "The kitchen printer is out of paper." }),
+        mAction: again,
+      });
+  }),
+  "Long text, nothing to press": opener(() =>
+    makeSimpleDialog(() =>
+      dialogSurface(() => {
+        dialogTitle(() => text("Terms"));
+        dialogContent(() => {
+          for (let i = 1; i < 40; i++)
+            paragraph(() => text(`${i}. The guest is always right, except about pineapple.`));
+        });
+      }),
+    ),
+  ),
+  "One of a list": opener(() =>
+    makeSimpleDialog((closeDialog) =>
+      selectDialog({
+        keys: textSchema,
+        options: constDyn([
+          "Today",
+          "Last 12 hours",
+          "Only unfinished",
+          "Everything since the restaurant opened its doors for the first time",
+        ]),
+        initialValue: "Today",
+        display: (value) => value,
+        isValid: (value) => value !== "Only unfinished",
+        selected: closeDialog,
+        closeDialog,
+        title: "Finished deliveries",
+        description: () => paragraph(() => text("Which ones should the list show?")),
+        confirm: "Change",
+        testId: "Kit.filter",
+      }),
+    ),
+  ),
+  "PIN of a colleague": opener(() => {
+    const ask = pinEntryDialog();
+    const again = (): void => ask({ initialErrorToShow: "Wrong PIN", action: () => {} });
+    return () => ask({ initialErrorToShow: undefined, action: again });
+  }),
+  "Own PIN": opener(() =>
+    pinEditionDialog(
+      async (signal) => {
+        await delay(hostTimer, 800, signal);
+        return { ok: true, value: pin };
+      },
+      async (signal) => {
+        await delay(hostTimer, 800, signal);
+        return { ok: true, value: (pin = (pin * 31 + 5) % 1000) };
+      },
+    ),
+  ),
+  Map: opener(() => {
+    const show = showMapDialog({ embedMapApiKey: "" });
+    return () => show("50.06,19.94");
+  }),
+};

@@ -1,0 +1,18 @@
+import { TZLabel } from "../src/core/localDateTime.ts";
+import { SortedMap } from "../src/core/sortedMap.ts";
+import { PromotionId } from "../src/model/ids.ts";
+import { keyPromotionById } from "../src/model/menu/menuDocument.ts";
+import type { MenuDocument } from "../src/model/menu/menuDocument.ts";
+import { sampleCatalogue } from "./sampleCatalogue.ts";
+import { samplePromotions } from "./samplePromotions.ts";
+
+/** The menu of a pizzeria: it serves the simulator and the tests of everything that reads menus. */
+export const sampleMenu: MenuDocument = {
+  catalogue: sampleCatalogue,
+  enableCoupons: true,
+  enableFod: false,
+  enableMarketingConsents: true,
+  imagePrefix: "/simulator/images/",
+  promotions: new SortedMap(PromotionId, samplePromotions.map(keyPromotionById)),
+  timeZone: TZLabel("Europe/Warsaw"),
+};

@@ -1,0 +1,32 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import type { PreviewServer } from "vite";
+import * as simulator from "./simulator.ts";
+import { connectSimulator } from "./vitePlugin.ts";
+import type { World, WorldOptions } from "./world.ts";
+
+export interface RunningSimulator {
+  readonly world: World;
+  /** Without a slash at the end. */
+  readonly url: string;
+  readonly close: () => Promise<void>;
+}
+
+/** For tests in Node: a world of its own on a free port, without the program. */
+export async function startSimulator(options: WorldOptions = {}): Promise<RunningSimulator> {
+  const world = simulator.createWorld(options);
+  const httpServer = createServer();
+  const use = (handle: (...args: readonly unknown[]) => void) =>
+    httpServer.on("request", (request, response) => handle(request, response, () => response.writeHead(404).end()));
+  const middlewares = { use } as unknown as PreviewServer["middlewares"];
+  connectSimulator({ middlewares, httpServer }, world, async () => simulator);
+  await new Promise<void>((resolve) => void httpServer.listen(0, "127.0.0.1", resolve));
+  const { port } = httpServer.address() as AddressInfo;
+  const close = (): Promise<void> =>
+    new Promise((resolve) => {
+      httpServer.close(() => resolve());
+      httpServer.closeAllConnections();
+      for (const { socket } of world.connections) socket.terminate();
+    });
+  return { world, url: `http://127.0.0.1:${port}`, close };
+}

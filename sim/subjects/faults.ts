@@ -1,0 +1,61 @@
+import { command, jsonField, numberField, optionalNumberField, refuse, textField } from "../command.ts";
+import { addRule, parseFault, removeRule, ruleText } from "../rules.ts";
+import { createWorld } from "../seed.ts";
+import type { Subject } from "../subject.ts";
+import { staffNamed, staffField } from "./staff.ts";
+
+export const faults: Subject = {
+  commands: {
+    endSession: command("Somebody is logged out", { staff: staffField }, (world, { staff }) => {
+      const { name } = staffNamed(world, staff);
+      world.endedSessions.set(name, world.now());
+      return `The tokens of ${name} are no longer taken`;
+    }),
+    cutConnections: command("The live connections drop", { seconds: numberField(20) }, (world, { seconds }) => {
+      world.offlineUntil = world.now() + seconds * 1000;
+      for (const { socket } of world.connections) socket.terminate();
+      return `No new one for ${seconds} s`;
+    }),
+    rule: command(
+      "Calls become slow, fail, or get a given answer",
+      {
+        on: textField("*"),
+        delay: optionalNumberField,
+        fail: jsonField,
+        answer: jsonField,
+        times: optionalNumberField,
+        staff: textField(),
+      },
+      (world, { on, delay, fail, answer, times, staff }) => {
+        const fault = fail && parseFault(fail.json);
+        if (fail && fault === undefined)
+          refuse('fail: "unreachable", "answerLost", a status, or { "code", "message" }');
+        // A rule that says nothing makes calls slow.
+        const milliseconds = delay ?? (fault === undefined && answer === undefined ? 2000 : 0);
+        return ruleText(
+          addRule(world, { on, delay: milliseconds, fail: fault, answer, times, staff: staff || undefined }),
+        );
+      },
+    ),
+    reset: command("The world starts anew", {}, (world) => {
+      const { connections, changes } = world;
+      Object.assign(world, { ...createWorld(world.options), connections });
+      for (const { subscriptions } of connections) {
+        for (const subscription of subscriptions.values()) subscription.since = undefined;
+      }
+      world.changes.listener = changes.listener;
+      world.changes.next();
+      return "Reload the terminals: they keep the orders of before";
+    }),
+    removeRule: command(
+      "All calls are answered as usual again",
+      { number: optionalNumberField },
+      (world, { number }) => {
+        for (const rule of world.rules.filter((one) => number === undefined || one.number === number)) {
+          removeRule(world, rule.number);
+        }
+        return `${world.rules.length} rules are left`;
+      },
+    ),
+  },
+};

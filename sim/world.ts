@@ -1,0 +1,173 @@
+import type { AccountId } from "../src/core/uuid.ts";
+import { nowUTCTime } from "../src/core/utcTime.ts";
+import type { UTCTime } from "../src/core/utcTime.ts";
+import type { DriverInfo, DriverPosition } from "../src/model/delivery/deliveryJob.ts";
+import type { OrderId, PromotionId, RestaurantId, StaffId } from "../src/model/ids.ts";
+import type { DisplayConfig } from "../src/model/kitchen/displayConfig.ts";
+import type { MenuDocument } from "../src/model/menu/menuDocument.ts";
+import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
+import type { RestaurantPhoneCall } from "../src/model/orders/phoneCall.ts";
+import type { ServingArea } from "../src/model/orders/servingArea.ts";
+import type { SubscribeMultiRequest } from "../src/model/staff/sessionRequests.ts";
+import type { RestaurantInfo, StaffInfo } from "../src/model/staff/staffInfo.ts";
+import type { LiveConnection } from "./liveQuery.ts";
+import type { Rule } from "./rules.ts";
+import { Changes, Table } from "./table.ts";
+
+/** Somebody who can log in. */
+export interface StaffMember {
+  /** One word: it names the person's address, such as cook.localhost, and their tokens. */
+  readonly name: string;
+  readonly job: string;
+  readonly loginCode: string;
+  readonly pin: number;
+  readonly restaurantIds: readonly RestaurantId[];
+  readonly info: Omit<StaffInfo, "restaurants">;
+}
+
+/** A notice of the platform's operators. */
+export interface Notice {
+  /** In markup. */
+  readonly message: string;
+  readonly action: { readonly caption: string; readonly url: string } | undefined;
+  readonly alarm: boolean;
+  /** Empty: for every terminal. */
+  readonly terminals: readonly number[];
+}
+
+/** What a coupon's code is good for. */
+export interface Coupon {
+  readonly restaurantId: RestaurantId;
+  readonly promotionId: PromotionId;
+}
+
+/** One call of the backend as the control page and tests see it. */
+export interface Call {
+  readonly number: number;
+  readonly time: UTCTime;
+  /** The caller's one-word name; absent before a login. */
+  readonly staff: string | undefined;
+  /** The operation, such as archiveOrder, or the last part of a path. */
+  readonly name: string;
+  readonly params: unknown;
+  /** "ok", "refused: …" or the failure; absent until it is answered. */
+  outcome: string | undefined;
+}
+
+/** What left the backend for somebody who has no terminal: login codes, mails, or reports that nobody answers. */
+export interface Message {
+  readonly time: UTCTime;
+  readonly kind: string;
+  readonly text: string;
+}
+
+export interface WorldOptions {
+  /** The average time between two online orders that come by themselves, in milliseconds; 0 for none. */
+  readonly orderEvery?: number;
+  readonly now?: () => UTCTime;
+  /** The start of the random numbers. */
+  readonly seed?: number;
+}
+
+/** Everything that the simulated backend knows. */
+export interface World {
+  readonly options: WorldOptions;
+  readonly now: () => UTCTime;
+  /** From 0 to just below 1; the same sequence in each run. */
+  readonly random: () => number;
+  /** Names this run in the versions of live data: those of an earlier run count as none. */
+  readonly run: string;
+  readonly changes: Changes;
+
+  readonly accountId: AccountId;
+  readonly staff: Table<StaffId, StaffMember>;
+  /** Those that were logged out, and from when on a person needs a new one. */
+  readonly endedTokens: Set<string>;
+  readonly endedSessions: Map<string, number>;
+  readonly restaurants: Table<RestaurantId, RestaurantInfo>;
+  readonly menus: Table<RestaurantId, MenuDocument>;
+  readonly orders: Table<OrderId, OrderInfo>;
+  readonly servingAreas: Table<RestaurantId, readonly ServingArea[]>;
+  readonly kdsSettings: Table<AccountId, DisplayConfig>;
+  /** By code. */
+  readonly coupons: Table<string, Coupon>;
+  readonly phoneCalls: Table<string, RestaurantPhoneCall>;
+  readonly pushRegistrations: Table<StaffId, SubscribeMultiRequest>;
+  readonly notices: Table<number, Notice>;
+  readonly drivers: Table<StaffId, DriverInfo>;
+  readonly driverPositions: Table<StaffId, DriverPosition>;
+
+  readonly calls: Call[];
+  readonly messages: Message[];
+  readonly rules: Rule[];
+  /** The open live-query connections, and until when no new one is taken. */
+  readonly connections: Set<LiveConnection>;
+  offlineUntil: number;
+}
+
+/** Random numbers that can be had again: a 32-bit state, mixed. */
+function randomNumbers(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4_294_967_296;
+  };
+}
+
+export function emptyWorld(options: WorldOptions, accountId: AccountId): World {
+  const changes = new Changes();
+  const table = <K extends number | string, T>(): Table<K, T> => new Table<K, T>(changes);
+  return {
+    options,
+    now: options.now ?? nowUTCTime,
+    random: randomNumbers(options.seed ?? 1),
+    run: Math.random().toString(36).slice(2, 8),
+    changes,
+    accountId,
+    staff: table(),
+    endedTokens: new Set(),
+    endedSessions: new Map(),
+    restaurants: table(),
+    menus: table(),
+    orders: table(),
+    servingAreas: table(),
+    kdsSettings: table(),
+    coupons: table(),
+    phoneCalls: table(),
+    pushRegistrations: table(),
+    notices: table(),
+    drivers: table(),
+    driverPositions: table(),
+    calls: [],
+    messages: [],
+    rules: [],
+    connections: new Set(),
+    offlineUntil: 0,
+  };
+}
+
+const kept = { calls: 500, messages: 200 };
+/** Adds to the list and forgets its oldest entries. */
+function keep<T>(list: T[], entry: T, most: number): T {
+  list.push(entry);
+  if (list.length > most) list.splice(0, list.length - most);
+  return entry;
+}
+
+export function recordCall(world: World, call: Pick<Call, "staff" | "name" | "params">): Call {
+  const number = (world.calls.at(-1)?.number ?? 0) + 1;
+  return keep(world.calls, { ...call, number, time: world.now(), outcome: undefined }, kept.calls);
+}
+
+/** Shows something on the control page that a real backend would send out or keep. */
+export const report = (world: World, kind: string, text: string): void =>
+  void keep(world.messages, { time: world.now(), kind, text }, kept.messages);
+
+export function staffInfoOf(world: World, { info, restaurantIds }: StaffMember): StaffInfo {
+  return { ...info, restaurants: restaurantIds.flatMap((id) => world.restaurants.get(id) ?? []) };
+}
+
+/** One of a list that isn't empty, at random. */
+export const pick = <T>({ random }: World, list: readonly T[]): T => list[Math.floor(random() * list.length)]!;

@@ -1,0 +1,276 @@
+import { either, unit } from "../core/containers.ts";
+import { array, int, optional } from "../core/schema.ts";
+import type { Any, Schema } from "../core/schema.ts";
+import {
+  FindDeliveryAddressesByPhone,
+  GetAddressInfoRequest,
+  GetAddressInfoResponse,
+  PlacePhoneOrderRequest,
+  SplitDineInOrderRequest,
+  ValidatePhoneOrderRequest,
+} from "../model/checkout/checkoutCalls.ts";
+import { OrderDraft } from "../model/checkout/checkoutRequest.ts";
+import { checkoutResult, ValidationErrors } from "../model/checkout/checkoutResult.ts";
+import * as delivery from "../model/delivery/deliveryRequests.ts";
+import * as couriers from "../model/delivery/externalCourier.ts";
+import { GetWkfConfigRequest, GetWkfConfigResponse } from "../model/fiscal/fiscalConnection.ts";
+import { OrderId, PrinterId } from "../model/ids.ts";
+import {
+  CompanyRegistryError,
+  FetchCompanyDataRequest,
+  FetchCompanyDataResponse,
+} from "../model/invoices/companyRegistry.ts";
+import { CreateInvoiceSuccess } from "../model/invoices/invoice.ts";
+import * as invoices from "../model/invoices/invoiceRequests.ts";
+import * as reports from "../model/invoices/reports.ts";
+import { SetKdsSettingsRequest } from "../model/kitchen/displayConfig.ts";
+import { GetAcsWeights, Weights } from "../model/menu/crossSelling.ts";
+import { GetMenuRequest, GetMenuResponse } from "../model/menu/menuDocument.ts";
+import { OrderInfo } from "../model/orders/orderInfo.ts";
+import * as orders from "../model/orders/orderRequests.ts";
+import { ClaimPhoneCall, GetUnclaimedRestaurantsPhoneCalls, RestaurantPhoneCall } from "../model/orders/phoneCall.ts";
+import { GenerateServingAreasFirstTimeRequest } from "../model/orders/servingArea.ts";
+import { DeliveryAddress } from "../model/places.ts";
+import * as printers from "../model/printing/printerRequests.ts";
+import * as promotions from "../model/promotions/promotionRequests.ts";
+import * as session from "../model/staff/sessionRequests.ts";
+import { StaffInfo } from "../model/staff/staffInfo.ts";
+import * as transactions from "../model/staff/transactions.ts";
+import {
+  GetEnabledIntegrationsRequest,
+  GetEnabledIntegrationsResponse,
+  UpsertTakeawayOrders,
+} from "../model/takeaway/takeawayRecords.ts";
+
+/** A call of the backend: its name on the wire, what is sent and what comes back. */
+export interface Method<Q, A> {
+  readonly name: string;
+  readonly request: Schema<Q>;
+  readonly answer: Schema<A>;
+}
+const method = <Q, A>(name: string, request: Schema<Q>, answer: Schema<A>): Method<Q, A> => ({ name, request, answer });
+
+/** An answer that can refuse what was asked. */
+const orRefusal = <A>(answer: Schema<A>) => either(ValidationErrors, answer);
+const stateUpdate = orRefusal(delivery.StateUpdate);
+const createdDeliveryJob = orRefusal(delivery.CreateDeliveryJobActionSuccess);
+const createdTrip = orRefusal(delivery.CreateTripActionSuccess);
+const createdInvoice = orRefusal(CreateInvoiceSuccess);
+
+/** The calls of a logged-in person, by the name of their operation. */
+export const methods = {
+  getStaffInfo: method("GetStaffInfoRequest", session.GetStaffInfoRequest, StaffInfo),
+  logout: method("LogoutRequest", session.LogoutRequest, unit),
+  getUpgradeAvailable: method("GetUpgradeAvailable", session.GetUpgradeAvailable, session.UpgradeAvailability),
+  confirmOrder: method("ConfirmOrderRequest", orders.ConfirmOrderRequest, orders.ConfirmOrderResponse),
+  invalidateOrder: method("InvalidateOrderRequest", orders.InvalidateOrderRequest, orders.InvalidateOrderResponse),
+  searchOrdersByVatId: method("SearchOrdersByVatId", orders.SearchOrdersByVatId, orders.GetArchiveOrdersResponse),
+  getOrderDetails: method("GetOrderDetailsRequest", orders.GetOrderDetailsRequest, orders.GetOrderDetailsResponse),
+  getOrderDraft: method("GetOrderDraftRequest", orders.GetOrderDraftRequest, optional(OrderDraft)),
+  subscribe: method("SubscribeMultiRequest", session.SubscribeMultiRequest, unit),
+  unsubscribe: method("UnsubscribeRequest", session.UnsubscribeRequest, unit),
+  eventLogRequest: method("EventLogRequest", session.EventLogRequest, unit),
+  setUserBadge: method("SetBadgeByPhoneRequest", orders.SetBadgeByPhoneRequest, orders.SetBadgeResponse),
+  getMenu: method("GetMenuRequest", GetMenuRequest, GetMenuResponse),
+  getActivePromotions: method(
+    "GetActivePromotionsRequest",
+    promotions.GetActivePromotionsRequest,
+    promotions.GetActivePromotionsResponse,
+  ),
+  placePhoneOrder: method("PlacePhoneOrderRequest", PlacePhoneOrderRequest, checkoutResult(OrderInfo)),
+  validatePhoneOrder: method("ValidatePhoneOrderRequest", ValidatePhoneOrderRequest, checkoutResult(OrderInfo)),
+  getAddressInfo: method("GetAddressInfoRequest", GetAddressInfoRequest, GetAddressInfoResponse),
+  findDeliveryAddressesByPhone: method(
+    "FindDeliveryAddressesByPhone",
+    FindDeliveryAddressesByPhone,
+    array(DeliveryAddress),
+  ),
+  getVekCouponPromotions: method(
+    "GetVekCouponPromotionsRequest",
+    promotions.GetVekCouponPromotionsRequest,
+    promotions.GetVekCouponPromotionsResponse,
+  ),
+  generateVekCoupon: method(
+    "GenerateVekCouponRequest",
+    orders.GenerateVekCouponRequest,
+    orders.GenerateVekCouponResponse,
+  ),
+  deleteVekCoupon: method("DeleteVekCouponRequest", orders.DeleteVekCouponRequest, unit),
+
+  getStateUpdate: method("GetStateUpdateRequest", delivery.GetStateUpdateRequest, delivery.StateUpdate),
+  changePaymentMethod: method("ChangePaymentMethodRequest", delivery.ChangePaymentMethodRequest, stateUpdate),
+  changeDeliveryJobStatus: method(
+    "ChangeDeliveryJobStatusRequest",
+    delivery.ChangeDeliveryJobStatusRequest,
+    stateUpdate,
+  ),
+  changeDeliveryJobNote: method("ChangeDeliveryJobNoteRequest", delivery.ChangeDeliveryJobNoteRequest, stateUpdate),
+  assignDeliveryJobsToTrip: method(
+    "AssignDeliveryJobsToTripRequest",
+    delivery.AssignDeliveryJobsToTripRequest,
+    stateUpdate,
+  ),
+  createDeliveryJob: method("CreateDeliveryJobRequest", delivery.CreateDeliveryJobRequest, createdDeliveryJob),
+  repeatDeliveryJob: method("RepeatDeliveryJobRequest", delivery.RepeatDeliveryJobRequest, createdDeliveryJob),
+  createNewTrip: method("CreateNewTripRequest", delivery.CreateNewTripRequest, createdTrip),
+  changeTripStatus: method("ChangeTripStatusRequest", delivery.ChangeTripStatusRequest, stateUpdate),
+  changeTripNote: method("ChangeTripNoteRequest", delivery.ChangeTripNoteRequest, stateUpdate),
+  assignDriverToTrip: method("AssignDriverToTripRequest", delivery.AssignDriverToTripRequest, stateUpdate),
+  assignDriverToJobs: method("AssignDriverToJobsRequest", delivery.AssignDriverToJobsRequest, createdTrip),
+  changeDriverStatus: method("ChangeDriverStatusRequest", delivery.ChangeDriverStatusRequest, stateUpdate),
+  reorderTripDeliveryJobs: method(
+    "ReorderTripDeliveryJobsRequest",
+    delivery.ReorderTripDeliveryJobsRequest,
+    stateUpdate,
+  ),
+  getDriverAccountHistory: method(
+    "GetDriverAccountHistoryRequest",
+    delivery.GetDriverAccountHistoryRequest,
+    delivery.DriverAccountHistory,
+  ),
+  createNewDriverTransaction: method(
+    "CreateNewDriverTransactionRequest",
+    delivery.CreateNewDriverTransactionRequest,
+    orRefusal(delivery.DriverAccountHistory),
+  ),
+  getReportDataForDate: method(
+    "GetReportDataForDateRequest",
+    delivery.GetReportDataForDateRequest,
+    delivery.GetReportDataForDateResponse,
+  ),
+
+  getSalesReportDataForDate: method(
+    "GetSalesReportDataForDateRequest",
+    reports.GetSalesReportDataForDateRequest,
+    reports.GetSalesReportDataForDateResponse,
+  ),
+  getCategoryReportData: method(
+    "GetCategoryReportDataRequest",
+    reports.GetCategoryReportDataRequest,
+    reports.GetCategoryReportDataResponse,
+  ),
+  setOrderReceiptInfo: method(
+    "SetOrderReceiptInfoRequest",
+    orders.SetOrderReceiptInfoRequest,
+    orders.SetOrderReceiptInfoResponse,
+  ),
+  setVatId: method("SetVatIdRequest", orders.SetVatIdRequest, orders.SetVatIdResponse),
+  archiveOrder: method("ArchiveOrderRequest", orders.ArchiveOrderRequest, orders.ArchiveOrderResponse),
+  updateOrderItemsLifecycleRequest: method(
+    "UpdateOrderItemsLifecycleRequest",
+    orders.UpdateOrderItemsLifecycleRequest,
+    orders.UpdateOrderItemsLifecycleResponse,
+  ),
+  getMyPIN: method("GetMyPINRequest", session.GetMyPINRequest, int),
+  generateMyPIN: method("GenerateMyPINRequest", session.GenerateMyPINRequest, int),
+  getStaffPIN: method("GetStaffPINRequest", session.GetStaffPINRequest, int),
+  generateStaffPIN: method("GenerateStaffPINRequest", session.GenerateStaffPINRequest, int),
+  getStaffList: method("GetStaffList", session.GetStaffList, session.StaffList),
+  setStaffType: method("SetStaffTypeRequest", session.SetStaffTypeRequest, unit),
+  reportConfigurationIssues: method("ReportConfigurationIssues", session.ReportConfigurationIssues, unit),
+  getRestaurantTransactionSummaryWithFilter: method(
+    "GetRestaurantTransactionSummaryWithFilter",
+    transactions.GetRestaurantTransactionSummaryWithFilter,
+    transactions.RestaurantTransactionSummary,
+  ),
+  getStaffTransactionsWithFilter: method(
+    "GetStaffTransactionsWithFilter",
+    transactions.GetStaffTransactionsWithFilter,
+    transactions.StaffTransactions,
+  ),
+  getUnclaimedRestaurantsPhoneCalls: method(
+    "GetUnclaimedRestaurantsPhoneCalls",
+    GetUnclaimedRestaurantsPhoneCalls,
+    array(RestaurantPhoneCall),
+  ),
+  claimPhoneCall: method("ClaimPhoneCall", ClaimPhoneCall, unit),
+  setKdsSettings: method("SetKdsSettingsRequest", SetKdsSettingsRequest, unit),
+  generateServingAreasFirstTime: method(
+    "GenerateServingAreasFirstTimeRequest",
+    GenerateServingAreasFirstTimeRequest,
+    unit,
+  ),
+  getPrintersForAccount: method(
+    "GetPrintersForAccountRequest",
+    printers.GetPrintersForAccountRequest,
+    printers.GetPrintersForAccountResponse,
+  ),
+  addPrinter: method("AddPrinterRequest", printers.AddPrinterRequest, PrinterId),
+  editPrinter: method("EditPrinterRequest", printers.EditPrinterRequest, unit),
+  deletePrinter: method("DeletePrinterRequest", printers.DeletePrinterRequest, unit),
+  assignPrinterToRestaurants: method(
+    "AssignPrinterToRestaurantsRequest",
+    printers.AssignPrinterToRestaurantsRequest,
+    unit,
+  ),
+  enqueuePrintJob: method("EnqueuePrintJob", printers.EnqueuePrintJob, unit),
+  getPrintJobs: method("GetPrintJobs", printers.GetPrintJobs, array(printers.ScheduledPrintJob)),
+  deletePrintJobs: method("DeletePrintJobs", printers.DeletePrintJobs, unit),
+  claimPrinterForTerminal: method("ClaimPrinterForTerminalRequest", printers.ClaimPrinterForTerminalRequest, unit),
+  getEnabledIntegrations: method(
+    "GetEnabledIntegrationsRequest",
+    GetEnabledIntegrationsRequest,
+    GetEnabledIntegrationsResponse,
+  ),
+  splitDineInOrderRequest: method("SplitDineInOrderRequest", SplitDineInOrderRequest, checkoutResult(array(OrderId))),
+  changeOrderPaymentMethod: method("ChangeOrderPaymentMethod", orders.ChangeOrderPaymentMethod, stateUpdate),
+  createInvoice: method("CreateInvoiceRequest", invoices.CreateInvoiceRequest, createdInvoice),
+  editInvoice: method("EditInvoiceRequest", invoices.EditInvoiceRequest, createdInvoice),
+  getInvoice: method("GetInvoiceRequest", invoices.GetInvoiceRequest, invoices.GetInvoiceResponse),
+  getInvoiceCompanyData: method(
+    "GetInvoiceDataRequest",
+    invoices.GetInvoiceDataRequest,
+    invoices.GetInvoiceDataResponse,
+  ),
+  invoiceSendByEmail: method("InvoiceSendByEmailRequest", invoices.InvoiceSendByEmailRequest, unit),
+  getWkfConfig: method("GetWkfConfigRequest", GetWkfConfigRequest, GetWkfConfigResponse),
+  getAcsWeights: method("GetAcsWeights", GetAcsWeights, optional(Weights)),
+};
+export type Methods = typeof methods;
+
+/** The calls before a login. */
+export const unauthMethods = {
+  loginWithAuthCode: method(
+    "LoginWithAuthCodeRequest",
+    session.LoginWithAuthCodeRequest,
+    session.LoginWithAuthCodeResponse,
+  ),
+  loginWithPhoneNumber: method(
+    "LoginWithPhoneNumberRequest",
+    session.LoginWithPhoneNumberRequest,
+    session.LoginWithPhoneNumberResponse,
+  ),
+  eventLogRequest: methods.eventLogRequest,
+};
+export type UnauthMethods = typeof unauthMethods;
+
+/** The errors of a call's own: each with what its details hold. */
+export type ErrorDetails = { readonly [label: string]: Any };
+/** A call with an address of its own. */
+export interface Service<Q, A, E extends ErrorDetails> extends Method<Q, A> {
+  readonly errors: E;
+}
+const service = <Q, A, E extends ErrorDetails>(
+  name: string,
+  request: Schema<Q>,
+  answer: Schema<A>,
+  errors: E,
+): Service<Q, A, E> => ({ name, request, answer, errors });
+
+export const services = {
+  fetchCompanyData: service("FetchCompanyDataRequest", FetchCompanyDataRequest, FetchCompanyDataResponse, {
+    CompanyRegistryError,
+  }),
+  upsertTakeawayOrders: service("UpsertTakeawayOrders", UpsertTakeawayOrders, unit, {}),
+  getExternalCouriers: service("GetExternalCouriers", couriers.GetExternalCouriers, array(couriers.ExternalCourier), {
+    GetExternalCouriersClientError: couriers.GetExternalCouriersClientError,
+  }),
+  updateExternalCourier: service("UpdateExternalCourier", couriers.UpdateExternalCourier, int, {
+    CourierCannotHandlePaymentError: couriers.CourierCannotHandlePaymentError,
+    UpdateExternalCourierClientError: couriers.UpdateExternalCourierClientError,
+  }),
+};
+export type Services = typeof services;
+
+export type Request<M> = M extends Method<infer Q, unknown> ? Q : never;
+export type Answer<M> = M extends { readonly answer: Schema<infer A> } ? A : never;

@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { hostGlobals } from "./hostGlobals.ts";
+import type { PhoneBridge } from "./hostGlobals.ts";
+import {
+  newSoundPlayer,
+  playAlertSound,
+  playIncomingOrderBell,
+  playKdsBell,
+  stopAllSounds,
+  stopIncomingOrderBell,
+} from "./sounds.ts";
+
+const played: string[] = [];
+const paused = vi.fn<() => void>();
+const vibrate = vi.fn<typeof navigator.vibrate>();
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, "log").mockReturnValue();
+  vi.spyOn(navigator, "vibrate").mockImplementation(vibrate);
+  vi.spyOn(HTMLMediaElement.prototype, "pause").mockImplementation(paused);
+  vi.spyOn(HTMLMediaElement.prototype, "play").mockImplementation(function (this: HTMLMediaElement) {
+    played.push(`${new URL(this.src).pathname}${this.loop ? " looped" : ""}`);
+    return Promise.resolve();
+  });
+});
+afterEach(() => {
+  document.body.click(); // stops what a test has left playing
+  delete hostGlobals.phoneBridge;
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.clearAllMocks();
+  played.length = 0;
+});
+
+test("In a browser the first sound plays on until it is stopped by its name, by a stop of all or by a touch", () => {
+  const player = newSoundPlayer();
+  playIncomingOrderBell(player);
+  playKdsBell(player);
+  expect(played).toEqual([expect.stringMatching(/\/dist\/vek_bell\.wav looped$/)]);
+  stopIncomingOrderBell(player);
+  playAlertSound(player);
+  stopIncomingOrderBell(player);
+  expect(paused).toHaveBeenCalledTimes(1);
+  stopAllSounds(player);
+  expect(paused).toHaveBeenCalledTimes(2);
+  playAlertSound(player);
+  document.body.dispatchEvent(new Event("touchstart", { bubbles: true }));
+  expect(paused).toHaveBeenCalledTimes(3);
+});
+
+test("A button that starts a sound is heard", () => {
+  const player = newSoundPlayer();
+  const button = document.createElement("button");
+  button.addEventListener("click", () => playAlertSound(player));
+  document.body.append(button);
+  button.click();
+  button.remove();
+  expect(played).toHaveLength(1);
+  expect(paused).not.toHaveBeenCalled();
+});
+
+test("A looped sound buzzes at its start and once more, also after a stop", () => {
+  const player = newSoundPlayer();
+  playIncomingOrderBell(player);
+  stopAllSounds(player);
+  vi.advanceTimersByTime(10_000);
+  expect(vibrate.mock.calls).toEqual([[1000], [[]], [1000]]);
+});
+
+test("A phone is asked for every sound; failures go no further than the log", async () => {
+  const told = vi.spyOn(console, "error").mockReturnValue();
+  const calls: unknown[] = [];
+  const call: PhoneBridge["call"] = (service, action, args, success, failure) => {
+    calls.push([service, action, ...args]);
+    if (action === "playNotification") success(undefined);
+    else failure("busy");
+  };
+  hostGlobals.phoneBridge = { call, exitApp: () => {} };
+  vi.spyOn(document, "addEventListener").mockReturnValue(); // the bridge is gone when other tests click
+  const player = newSoundPlayer();
+  playIncomingOrderBell(player);
+  playKdsBell(player);
+  await vi.advanceTimersByTimeAsync(0);
+  stopIncomingOrderBell(player); // the short bell was the last and has ended
+  stopAllSounds(player);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(calls).toEqual([
+    ["VEK", "playNotification", "vek_bell", true],
+    ["VEK", "playNotification", "vek_kds_bell", false],
+    ["VEK", "stopNotification"],
+  ]);
+  expect(told).toHaveBeenCalledOnce();
+});
+
+test("The sound files are there", async () => {
+  for (const name of ["vek_bell", "vek_alert", "vek_kds_bell"]) {
+    const answer = await fetch(`/dist/${name}.wav`);
+    expect(new TextDecoder().decode((await answer.arrayBuffer()).slice(0, 4))).toBe("RIFF");
+  }
+});

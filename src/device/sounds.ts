@@ -1,0 +1,149 @@
+import { hostGlobals } from "./hostGlobals.ts";
+import { callNative, vekNative } from "./nativePlugin.ts";
+
+export type VibrationMode =
+  | { readonly tag: "NoVibration" }
+  /** Buzzes at once, and once more after the delay in milliseconds. */
+  | { readonly tag: "RepeatWithDelay"; readonly delay: number }
+  | { readonly tag: "VibrateImmediately" };
+export interface Sound {
+  readonly soundName: string;
+  readonly isLooped: boolean;
+  readonly vibration: VibrationMode;
+}
+
+/** Plays one sound at a time until it ends, is stopped or the screen is touched. Neither operation ever fails. */
+export interface SoundPlayer {
+  readonly start: (sound: Sound) => void;
+  /** Without a name it stops whatever plays. */
+  readonly stop: (soundName?: string) => void;
+}
+
+const untilTouched = (soundName: string): Sound => ({
+  soundName,
+  isLooped: true,
+  vibration: { tag: "RepeatWithDelay", delay: 1741 },
+});
+const incomingOrder = untilTouched("vek_bell");
+const alert = untilTouched("vek_alert");
+const kdsOrder: Sound = { soundName: "vek_kds_bell", isLooped: false, vibration: { tag: "NoVibration" } };
+
+export const playIncomingOrderBell = (player: SoundPlayer): void => player.start(incomingOrder);
+export const playAlertSound = (player: SoundPlayer): void => player.start(alert);
+export const playKdsBell = (player: SoundPlayer): void => player.start(kdsOrder);
+export const stopIncomingOrderBell = (player: SoundPlayer): void => player.stop(incomingOrder.soundName);
+export const stopAllSounds = (player: SoundPlayer): void => player.stop();
+
+interface Vibrator {
+  readonly vibrate: (mode: VibrationMode) => void;
+  readonly stopVibrate: () => void;
+}
+function newVibrator(): Vibrator {
+  if (typeof navigator.vibrate !== "function") {
+    console.log("Vibration not supported in this browser");
+    return { vibrate: () => {}, stopVibrate: () => {} };
+  }
+  const buzz = (): void => void navigator.vibrate(1000);
+  return {
+    vibrate(mode) {
+      if (mode.tag === "NoVibration") return;
+      buzz();
+      if (mode.tag === "RepeatWithDelay") setTimeout(buzz, mode.delay); // also after a stop
+    },
+    stopVibrate: () => void navigator.vibrate([]),
+  };
+}
+
+const tag = "[AudioNotification]";
+const logStart = (name: string): void => console.log(`${tag} Starting web audio playback for sound ${name}`);
+const logStop = (name: string | undefined): string => {
+  const which = name === undefined ? "all sounds" : `sound ${name}`;
+  console.log(`${tag} Stopping web audio playback for ${which}`);
+  return which;
+};
+
+/** The phone app plays the sound; the page keeps its name and vibrates. */
+function phonePlayer({ vibrate, stopVibrate }: Vibrator): SoundPlayer {
+  let current: string | undefined;
+  const play = async ({ soundName, isLooped }: Sound): Promise<unknown> =>
+    vekNative()?.["playNotification"]?.({ soundName, isLooped }) ??
+    callNative("VEK", "playNotification", [soundName, isLooped]);
+  const silence = async (): Promise<unknown> =>
+    vekNative()?.["stopNotification"]?.() ?? callNative("VEK", "stopNotification", []);
+  const forget = (): void => {
+    current = undefined;
+    stopVibrate();
+  };
+  return {
+    start(sound) {
+      const { soundName, isLooped, vibration } = sound;
+      current = soundName;
+      vibrate(vibration);
+      logStart(soundName);
+      play(sound).then(
+        () => {
+          console.log(`${tag} Succeeded starting web audio playback for sound ${soundName}`);
+          if (!isLooped) forget();
+        },
+        (error: unknown) => console.error(`${tag} Failed starting web audio playback for sound ${soundName}`, error),
+      );
+    },
+    stop(name) {
+      if (name !== undefined && name !== current) return;
+      const which = logStop(name);
+      silence().then(
+        () => {
+          console.log(`${tag} Succeeded stopping web audio playback for ${which}`);
+          forget();
+        },
+        (error: unknown) => console.error(`${tag} Failed stopping web audio playback for ${which}`, error),
+      );
+    },
+  };
+}
+
+/** One audio element at a time: while it is current, further sounds are dropped. */
+function browserPlayer({ vibrate, stopVibrate }: Vibrator): SoundPlayer {
+  let current: { readonly audio: HTMLAudioElement; readonly name: string } | undefined;
+  const forget = (audio: HTMLAudioElement): void => {
+    stopVibrate();
+    audio.currentTime = 0;
+    current = undefined;
+  };
+  return {
+    start({ soundName, isLooped, vibration }) {
+      logStart(soundName);
+      if (current !== undefined) return;
+      const audio = new Audio(`dist/${soundName}.wav`);
+      audio.loop = isLooped;
+      const mine = (current = { audio, name: soundName });
+      audio.addEventListener("ended", () => {
+        if (current !== mine) return;
+        console.log(`${tag} Web audio playback has ended for sound ${soundName}`);
+        forget(audio);
+      });
+      audio.play().catch((error: unknown) => {
+        // A stop while the sound is loading is no error.
+        if (current === mine) {
+          console.error(`${tag} Web audio playback has ended with error for sound ${soundName}`, error);
+        }
+      });
+      vibrate(vibration);
+    },
+    stop(name) {
+      if (current === undefined || (name !== undefined && name !== current.name)) return;
+      logStop(name);
+      const { audio } = current;
+      audio.pause();
+      forget(audio);
+    },
+  };
+}
+
+/** The page's one player. */
+export function newSoundPlayer(): SoundPlayer {
+  const player = (hostGlobals.phoneBridge === undefined ? browserPlayer : phonePlayer)(newVibrator());
+  // In the capturing phase: a button that starts a sound is touched first and heard afterwards.
+  for (const touch of ["touchstart", "click"]) document.addEventListener(touch, () => player.stop(), { capture: true });
+  return player;
+}

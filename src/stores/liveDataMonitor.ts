@@ -1,0 +1,74 @@
+import { addMilliseconds } from "../core/utcTime.ts";
+import type { UTCTime } from "../core/utcTime.ts";
+import { combine, dynChanges, foldDyn, newRootDynamic, uniqDyn, uniqDynBy } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import { subscribeEvent } from "../fennic/event.ts";
+import type { Event } from "../fennic/event.ts";
+
+/** What the screens show about live data that doesn't come, or can't be read. */
+export type LiveDataError =
+  | { readonly tag: "WaitingForDataDownload" }
+  | { readonly tag: "DownloadedDataIsCorrupted"; readonly contents: string };
+
+/** Shared by the monitors of all stores. */
+export interface LiveDataSignals {
+  /** Refreshed once a minute, which is when a monitor looks at its deadline. */
+  readonly currentTimeD: Dynamic<UTCTime>;
+  readonly onPause: Event<void>;
+  readonly onResume: Event<void>;
+  readonly onConnectionClosed: Event<void>;
+}
+
+export interface LiveDataMonitor {
+  readonly onSubscriptionOk: () => void;
+  readonly onDataReceived: () => void;
+  readonly onDecodeError: (error: string) => void;
+  readonly mErrorD: Dynamic<LiveDataError | undefined>;
+}
+
+type LiveDataState =
+  | { readonly tag: "AwaitingData" }
+  | { readonly tag: "DataReceived" }
+  | { readonly tag: "DataCorrupted"; readonly contents: string };
+
+const patience = 60_000;
+
+/** Watches one subscription until the scope ends. */
+export function newLiveQueryMonitor(signals: LiveDataSignals): LiveDataMonitor {
+  const { currentTimeD } = signals;
+  const nextDeadline = (): UTCTime => addMilliseconds(currentTimeD.read(), patience);
+  const state = newRootDynamic<LiveDataState>({ tag: "AwaitingData" });
+  const paused = newRootDynamic(false);
+  const deadline = newRootDynamic(nextDeadline());
+  const isOverdue = (isPaused: boolean, end: UTCTime, now: UTCTime): boolean => !isPaused && now > end;
+  const overdue = uniqDyn(combine(paused.dynamic, deadline.dynamic, currentTimeD, isOverdue));
+
+  // The deadline moves first: the old one may have passed long ago.
+  subscribeEvent(() => paused.set(true), signals.onPause);
+  subscribeEvent(() => {
+    deadline.set(nextDeadline());
+    paused.set(false);
+  }, signals.onResume);
+  subscribeEvent(() => {
+    deadline.set(nextDeadline());
+    state.set({ tag: "AwaitingData" });
+  }, signals.onConnectionClosed);
+
+  const problemNow = combine(state.dynamic, overdue, (now, isLate) => (before: LiveDataError | undefined) => {
+    if (now.tag === "DataReceived") return undefined;
+    if (now.tag === "DataCorrupted") return { tag: "DownloadedDataIsCorrupted", contents: now.contents } as const;
+    return isLate ? ({ tag: "WaitingForDataDownload" } as const) : before;
+  });
+  return {
+    onSubscriptionOk: () => state.set({ tag: "DataReceived" }),
+    onDataReceived: () => state.set({ tag: "DataReceived" }),
+    onDecodeError: (contents) => state.set({ tag: "DataCorrupted", contents }),
+    mErrorD: uniqDynBy(
+      sameError,
+      foldDyn((next, before) => next(before), undefined as LiveDataError | undefined, dynChanges(problemNow)),
+    ),
+  };
+}
+
+const sameError = (a: LiveDataError | undefined, b: LiveDataError | undefined): boolean =>
+  a?.tag === b?.tag && (a?.tag !== "DownloadedDataIsCorrupted" || a.contents === (b as typeof a).contents);

@@ -1,0 +1,93 @@
+import { el, type Prop, text } from "../fennic/dom/builder.ts";
+import { attachMdcComponent, material } from "../fennic/dom/materialComponent.ts";
+import { attr, dynAttr, dynClasses, onDomClick, withClass } from "../fennic/dom/props.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import { translateText } from "../i18n/texts.ts";
+import { type Action, runAction, withFieldId, type WithFieldId } from "./action.ts";
+import { dataFieldId, kitFieldIdAttr } from "./attributes.ts";
+import { iconWith } from "./icon.ts";
+import type { Icon } from "./icons.ts";
+import { linkElement, type LinkTarget } from "./link.ts";
+
+/** What stands before and after a button's label. */
+export interface ButtonIcons {
+  readonly icon: () => void;
+  readonly trailingIcon: () => void;
+}
+export const noButtonIcons: ButtonIcons = { icon: () => {}, trailingIcon: () => {} };
+export const leadingWidget = (widget: () => void): ButtonIcons => ({ ...noButtonIcons, icon: widget });
+export const leadingIcon = (shown: Icon): ButtonIcons =>
+  leadingWidget(() => iconWith([withClass("mdc-button__icon")], shown));
+
+export interface ButtonOptions {
+  readonly icons?: ButtonIcons;
+  readonly props?: readonly Prop[];
+}
+
+const kitButton = <T>(
+  onClick: (event: MouseEvent) => void,
+  fieldId: Prop,
+  { icons = noButtonIcons, props = [] }: ButtonOptions,
+  label: () => T,
+): T => {
+  const ripple = attachMdcComponent(material.MDCRipple);
+  const own = [withClass("mdc-button"), attr("type", "button"), onDomClick(onClick), ripple, fieldId];
+  return el("button", [...own, ...props], () => {
+    icons.icon();
+    const result = el("span", [withClass("mdc-button__label")], label);
+    icons.trailingIcon();
+    return result;
+  });
+};
+
+export const mdcButton = <T>(action: Action, options: ButtonOptions, label: () => T): T =>
+  kitButton(() => runAction(action, undefined), kitFieldIdAttr(action), options, label);
+
+/** The action gets the click, for instance to keep it from the row that holds the button. */
+export const mdcButtonWithEvent = <T>(action: Action<MouseEvent>, options: ButtonOptions, label: () => T): T =>
+  kitButton((event) => runAction(action, event), kitFieldIdAttr(action), options, label);
+
+export const mdcTextButton = <T>(action: Action, props: readonly Prop[], label: () => T): T =>
+  mdcButton(action, { props }, label);
+
+const buttonIcon = (shown: Icon): void => iconWith([withClass("u-va-middle-extra")], shown);
+
+export interface IconButtonOptions {
+  readonly icon: Icon;
+  /** What the button does, for screen readers and as a tooltip. */
+  readonly name: string;
+  readonly props?: readonly Prop[];
+}
+export const iconButton = (action: Action<MouseEvent>, { icon, name, props = [] }: IconButtonOptions): void =>
+  mdcButtonWithEvent(action, { props: [attr("title", name), ...props] }, () => buttonIcon(icon));
+export const iconOnlyButton = (action: Action, icon: Icon, name: string): void =>
+  mdcTextButton(action, [attr("title", name)], () => buttonIcon(icon));
+
+/** Submits the form around it. */
+export const submitButton = <T>(testId: string, props: readonly Prop[], label: () => T): T =>
+  mdcTextButton(
+    withFieldId(`${testId}.submit`, () => {}),
+    [attr("type", "submit"), ...props],
+    label,
+  );
+
+export const dialogButton = <T>(action: WithFieldId<() => void>, props: readonly Prop[], label: () => T): T =>
+  mdcTextButton(action, props, label);
+
+export const rejectActionButton = (action: Action): void =>
+  mdcTextButton(action, [], () => text(translateText("order.actions.reject")));
+
+export interface FixedFabOptions {
+  readonly fieldId: string;
+  readonly classes: Dynamic<readonly string[]>;
+  readonly title: Dynamic<string>;
+  readonly icon: Dynamic<Icon>;
+  readonly target: LinkTarget;
+}
+/** The round button that floats over the lower right corner; "fab--fixed__footer" lifts it above a fixed footer. */
+export const fixedFab = ({ fieldId, classes, title, icon, target }: FixedFabOptions): void =>
+  linkElement(
+    target,
+    [dataFieldId(fieldId), dynClasses(classes), dynAttr("title", title), withClass("mdc-fab fab fab--fixed")],
+    () => iconWith([withClass("mdc-fab__icon")], icon),
+  );

@@ -1,0 +1,196 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { el, text } from "../fennic/dom/builder.ts";
+import { newSlot } from "../fennic/dom/slot.ts";
+import { attr, onDomClickRun } from "../fennic/dom/props.ts";
+import { newRootEvent } from "../fennic/event.ts";
+import { withFieldId } from "./action.ts";
+import { autofocus } from "./attributes.ts";
+import { dialogButton, submitButton } from "./buttons.ts";
+import {
+  dialogActions,
+  dialogContent,
+  dialogShell,
+  type DialogStatus,
+  dialogSurface,
+  formDialogSurface,
+  makeDialog,
+  makeSimpleDialog,
+} from "./dialog.ts";
+import { confirmDialog, messageBox, simpleMessage } from "./messageBox.ts";
+import { build, find, wait } from "./testPage.ts";
+
+const dialogs = (): string[] => [...document.querySelectorAll("aside")].map((aside) => aside.textContent);
+const opened = () => vi.waitFor(() => expect(find("aside.mdc-dialog--open:not(.mdc-dialog--opening)")).toBeTruthy());
+const gone = () => vi.waitFor(() => expect(dialogs()).toEqual([]));
+const pageIsFree = (): void => {
+  expect(getComputedStyle(document.body).overflow).toBe("visible");
+  expect(document.body.className).toBe("");
+};
+
+/** A page with a button that opens a dialog with a button of its own. */
+function pageWithDialog(used: () => void = () => {}): { readonly page: ReturnType<typeof newSlot>; open: () => void } {
+  return build(() => {
+    const page = newSlot();
+    const open = page.replace(() => {
+      const openDialog = makeDialog<string>((name, close) =>
+        dialogSurface(() => {
+          dialogContent(() => text(name));
+          dialogActions(() =>
+            dialogButton(
+              withFieldId("use", () => {
+                used();
+                close();
+              }),
+              [autofocus],
+              () => text("!"),
+            ),
+          );
+        }),
+      );
+      const ask = (): void => openDialog("Sure?");
+      el("button", [attr("id", "opener"), onDomClickRun(ask)], () => text("Open"));
+      return ask;
+    });
+    return { page, open };
+  });
+}
+
+test("a dialog takes the keyboard, and gives it back when it closes", async () => {
+  pageWithDialog();
+  find("#opener").focus();
+  await userEvent.keyboard("{Enter}");
+  expect(find("aside").contains(document.activeElement)).toBe(true);
+  await opened();
+  expect(document.activeElement).toBe(find("[data-field-id=use]"));
+  expect(getComputedStyle(document.body).overflow).toBe("hidden");
+  find("#opener").focus();
+  expect(document.activeElement).toBe(find("[data-field-id=use]"));
+  await userEvent.keyboard("{Enter}");
+  await gone();
+  expect(document.activeElement).toBe(find("#opener"));
+  pageIsFree();
+});
+
+test("a double tap opens one dialog, and its second half neither confirms nor closes it", async () => {
+  const used = vi.fn<() => void>();
+  pageWithDialog(used);
+  find("#opener").style.cssText = "position: fixed; inset: 0; width: 100%"; // under everything in the dialog
+  await userEvent.dblClick(find("#opener"));
+  await opened();
+  expect(dialogs()).toEqual(["Sure?!"]);
+  await userEvent.dblClick(find("[data-field-id=use]"));
+  await gone();
+  await wait(50);
+  expect(dialogs()).toEqual([]);
+  expect(used).toHaveBeenCalledTimes(1);
+  pageIsFree();
+});
+
+test("a new value replaces an open dialog, also one that is just closing", async () => {
+  const open = build(() => makeDialog<string>((name) => dialogSurface(() => dialogContent(() => text(name)))));
+  open("one");
+  open("two");
+  expect(dialogs()).toEqual(["two"]);
+  await opened();
+  await userEvent.keyboard("{Escape}");
+  open("three");
+  await opened();
+  await wait(150);
+  expect(dialogs()).toEqual(["three"]);
+  await userEvent.keyboard("{Escape}");
+  await gone();
+  pageIsFree();
+});
+
+test.each([0, 60, 300])("the page can be used when it changes %i ms after a dialog has opened", async (ms) => {
+  const tasks: string[] = [];
+  Object.assign(globalThis, {
+    __addTask__: (name: string) => tasks.push(`+${name}`),
+    __doneTask__: (name: string) => tasks.push(`-${name}`),
+  });
+  const { page, open } = pageWithDialog();
+  open();
+  await wait(ms);
+  page.replace(() => el("input", []));
+  await wait(200);
+  Object.assign(globalThis, { __addTask__: undefined, __doneTask__: undefined });
+  expect(dialogs()).toEqual([]);
+  expect(tasks).toEqual(["+mdcDialogShow", "-mdcDialogShow"]);
+  pageIsFree();
+  find("input").focus();
+  expect(document.activeElement).toBe(find("input"));
+});
+
+test("Escape closes the uppermost dialog only, even one in which nothing can take the focus", async () => {
+  const [below, above] = build(() => [
+    makeSimpleDialog(() => dialogSurface(() => el("button", [attr("id", "below")]))),
+    makeSimpleDialog(() => dialogSurface(() => text("Wait"))),
+  ]);
+  below();
+  await opened();
+  find("#below").focus();
+  above();
+  await vi.waitFor(() => expect(document.querySelectorAll(".mdc-dialog--open")).toHaveLength(2));
+  await userEvent.keyboard("{Escape}");
+  await vi.waitFor(() => expect(dialogs()).toEqual([""]));
+  expect(document.activeElement).toBe(find("#below"));
+  expect(getComputedStyle(document.body).overflow).toBe("hidden");
+  await userEvent.keyboard("{Escape}");
+  await gone();
+  pageIsFree();
+});
+
+test("a shell tells a dismissal from a close request", async () => {
+  const opening = newRootEvent<void>();
+  const closing = newRootEvent<void>();
+  const seen: (DialogStatus | "dismissed")[] = [];
+  const config = {
+    openDialogEvent: opening.event,
+    closeDialogEvent: closing.event,
+    dialogStatusCb: (status: DialogStatus) => void seen.push(status),
+    dismissCb: () => void seen.push("dismissed"),
+  };
+  build(() => dialogShell("shell", config, () => dialogSurface(() => dialogContent(() => text("Hello")))));
+  const seenNext = async (...expected: typeof seen): Promise<void> => {
+    await vi.waitFor(() => expect(seen).toEqual(expected));
+    seen.length = 0;
+  };
+  closing.fire(); // closed already: must not count for the next time
+  opening.fire();
+  opening.fire();
+  await seenNext("DialogOpened");
+  expect(find("#shell").getAttribute("aria-labelledby")).toBe(find(".mdc-dialog__content").id);
+  await userEvent.keyboard("{Escape}");
+  await seenNext("dismissed", "DialogClosed");
+  opening.fire();
+  await seenNext("DialogOpened");
+  closing.fire();
+  closing.fire();
+  await seenNext("DialogClosed");
+});
+
+test("a form in a dialog submits once for a click", async () => {
+  const submit = vi.fn<() => void>();
+  const open = build(() => makeSimpleDialog(() => formDialogSurface(submit, () => submitButton("Form", [], () => {}))));
+  open();
+  find("[data-field-id='Form.submit']").click();
+  expect(submit).toHaveBeenCalledTimes(1);
+});
+
+test("a confirm dialog without content asks its header; a message box acts, then closes", async () => {
+  const action = vi.fn<() => void>();
+  const show = build(() => {
+    const labels = { header: "Remove?", accept: "Yes", cancel: "No", testId: "Remove" };
+    confirmDialog(labels, { accept() {}, cancel() {} });
+    confirmDialog({ ...labels, content: "For good." }, { accept() {}, cancel() {} });
+    return messageBox();
+  });
+  const texts = [...document.querySelectorAll(".mdc-dialog__title, .mdc-dialog__content")].map((e) => e.textContent);
+  expect(texts).toEqual(["Remove?", "Remove?", "For good."]);
+  show({ ...simpleMessage({ title: undefined, message: "Printed" }), mAction: { label: "Again", action } });
+  expect(dialogs()).toEqual(["PrintedCloseAgain"]);
+  find("[data-field-id='MessageBox.action']").click();
+  expect(action).toHaveBeenCalledTimes(1);
+  await gone();
+});

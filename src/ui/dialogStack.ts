@@ -1,0 +1,117 @@
+import type { Material } from "../fennic/dom/materialComponent.ts";
+
+interface Layer {
+  readonly dialog: Pick<Material["MDCDialog"], "escapeKeyAction">;
+  readonly element: HTMLElement;
+  /** What had the focus before, the latest first: some of it may be gone when the dialog closes. */
+  readonly returnTo: readonly Element[];
+}
+/** The open dialogs, the uppermost last. Only that one has the keyboard. */
+const layers: Layer[] = [];
+
+/** Puts an opening dialog above all others. The returned function takes it away and gives the focus back. */
+export function enterDialog(dialog: Layer["dialog"], element: HTMLElement): () => void {
+  const before = document.activeElement;
+  const layer = { dialog, element, returnTo: [...(before ? [before] : []), ...(layers.at(-1)?.returnTo ?? [])] };
+  layers.push(layer);
+  layersChanged();
+  return () => {
+    const place = layers.indexOf(layer);
+    if (place < 0) return;
+    const wasUppermost = place === layers.length - 1;
+    layers.splice(place, 1);
+    layersChanged();
+    if (wasUppermost) returnFocus(layer);
+  };
+}
+
+function layersChanged(): void {
+  layers.forEach(({ dialog }, i) => (dialog.escapeKeyAction = i === layers.length - 1 ? "close" : ""));
+  document.body.classList.toggle("has-dialog", layers.length > 0);
+}
+
+// Focus
+
+const focusable = "a[href], button, input, select, textarea, [tabindex]";
+const tabStops = (place: Element): HTMLElement[] =>
+  [...place.querySelectorAll<HTMLElement>(focusable)].filter((element) => element.tabIndex >= 0);
+
+/** Focuses the first element that takes it: hidden and disabled ones don't. */
+const focusFirst = (elements: readonly Element[]): boolean =>
+  elements.some((element) => {
+    (element as HTMLElement).focus({ preventScroll: true });
+    return document.activeElement === element;
+  });
+
+/** Moves the focus from a dialog itself to the first thing in it; a text alone gets it so that the keys scroll it. */
+export function focusContent(dialog: HTMLElement): void {
+  if (document.activeElement !== dialog || focusFirst(tabStops(dialog))) return;
+  const content = dialog.querySelector<HTMLElement>(".mdc-dialog__content");
+  if (!content) return;
+  content.tabIndex = 0;
+  focusFirst([content]);
+}
+
+function returnFocus({ element, returnTo }: Layer): void {
+  const now = document.activeElement;
+  if (now && now !== document.body && !element.contains(now)) return; // somebody has taken it meanwhile
+  returnTo.some(focusNear);
+}
+
+/** The element or, where that is hidden now, as in a closed menu, what can be used nearest to it. */
+function focusNear(element: Element): boolean {
+  for (let place: Element | null = element; place && place !== document.body; place = place.parentElement) {
+    if (focusFirst([place, ...tabStops(place)])) return true;
+  }
+  return false;
+}
+
+let goesBackwards = false;
+function noteDirection({ key, shiftKey }: KeyboardEvent): void {
+  goesBackwards = key === "Tab" && shiftKey;
+}
+function keepFocus({ target }: FocusEvent): void {
+  const element = layers.at(-1)?.element;
+  if (!element || element.contains(target as Node)) return;
+  const stops = tabStops(element);
+  if (!focusFirst(goesBackwards ? stops.reverse() : stops)) element.focus();
+}
+
+// Taps
+
+interface Tap {
+  readonly dialog: Layer | undefined;
+  readonly time: number;
+  readonly x: number;
+  readonly y: number;
+}
+let firstTap: Tap | undefined;
+let lastTime = -Infinity;
+
+/** To be called before the first dialog can open. It holds for good: adding a listener again changes nothing. */
+export function watchPage(): void {
+  window.addEventListener("click", keepTapsTogether, true);
+  document.addEventListener("keydown", noteDirection, true);
+  document.addEventListener("focusin", keepFocus);
+}
+
+/**
+ * The second half of a double tap belongs to what the first half hit. Otherwise it would confirm the dialog that the first
+ * half has opened, or use what lay behind the one that it has closed.
+ */
+function keepTapsTogether(event: MouseEvent): void {
+  if (event.detail === 0) return; // keyboard or program
+  const { detail, timeStamp: time, clientX: x, clientY: y } = event;
+  const isQuickTouch =
+    (event as Partial<PointerEvent>).pointerType === "touch" && // always counted as the first one on phones
+    time - lastTime < 350 &&
+    firstTap !== undefined &&
+    Math.hypot(x - firstTap.x, y - firstTap.y) < 48;
+  lastTime = time;
+  const dialog = layers.at(-1);
+  if (detail > 1 || isQuickTouch) {
+    if (dialog === firstTap?.dialog) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  } else firstTap = { dialog, time, x, y };
+}

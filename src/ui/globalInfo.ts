@@ -1,0 +1,87 @@
+import { constDyn, type Dynamic } from "../fennic/dynamic.ts";
+import type { RestaurantId } from "../model/ids.ts";
+import type { OrderInfo } from "../model/orders/orderInfo.ts";
+import type { RestaurantPhoneCall } from "../model/orders/phoneCall.ts";
+import type { LiveDataError } from "../stores/liveDataMonitor.ts";
+
+/** What leads away from a page: the drawer, or the page before. */
+export type NavigationButton = "NoNavigationButton" | "MenuButton" | "BackButton";
+
+export type AlertMessage =
+  | { readonly tag: "Text"; readonly contents: string }
+  | { readonly tag: "Html"; readonly contents: string };
+export interface ShownAlert {
+  /** A character of the icon font. */
+  readonly icon: string;
+  readonly message: AlertMessage;
+  readonly mAction: { readonly name: string; readonly onClick: () => void } | undefined;
+  readonly dismiss: () => void;
+}
+export type AlertState =
+  | { readonly tag: "NoBackendConnection"; readonly retry: () => void }
+  | { readonly tag: "ActiveAlerts"; readonly contents: readonly ShownAlert[] };
+
+export interface NewPhoneOrder {
+  readonly mode: "Takeaway" | "Delivery";
+  readonly restaurantId: RestaurantId;
+}
+
+/** What the toolbar and its banners show and do on every page; of each store only what is read through here. */
+export interface GlobalInfo {
+  readonly incomingOrdersNotification: Dynamic<boolean>;
+  readonly incomingOrders: Dynamic<readonly OrderInfo[]>;
+  readonly externallyInvalidatedOrders: Dynamic<readonly OrderInfo[]>;
+  readonly dismissIncomingOrderNotification: () => void;
+  readonly dismissExternallyRejectedOrderNotification: () => void;
+  readonly goToIncomingOrders: () => void;
+  readonly goToExternallyRejectedOrders: () => void;
+  readonly goToDashboard: () => void;
+  readonly goToNewPhoneOrder: (order: NewPhoneOrder) => void;
+  readonly goToReportError: () => void;
+  readonly navigationIsOpen: Dynamic<boolean>;
+  readonly navigationButtonToDisplay: Dynamic<NavigationButton>;
+  readonly goBack: () => void;
+  readonly openNavigation: () => void;
+  readonly upgradeStore: {
+    readonly upgradeAvailable: Dynamic<boolean>;
+    readonly performUpgrade: (() => void) | undefined;
+  };
+  readonly alertStore: { readonly alert: Dynamic<AlertState | undefined> };
+  readonly phoneCallsStore: {
+    readonly phoneCallsD: Dynamic<readonly RestaurantPhoneCall[]>;
+    /** Runs the effect once the call has been claimed. */
+    readonly claimPhoneCall: (call: RestaurantPhoneCall, effect: () => void) => void;
+    readonly claimedPhoneCallD: Dynamic<RestaurantPhoneCall | undefined>;
+    readonly restaurantNames: ReadonlyMap<RestaurantId, string>;
+  };
+  readonly mStoresErrorD: Dynamic<LiveDataError | undefined>;
+}
+
+const nothing = (): void => {};
+
+/** For pages outside a session: no navigation, no banner. */
+export const emptyGlobalInfo: GlobalInfo = {
+  incomingOrdersNotification: constDyn(false),
+  incomingOrders: constDyn([]),
+  externallyInvalidatedOrders: constDyn([]),
+  dismissIncomingOrderNotification: nothing,
+  dismissExternallyRejectedOrderNotification: nothing,
+  goToIncomingOrders: nothing,
+  goToExternallyRejectedOrders: nothing,
+  goToDashboard: nothing,
+  goToNewPhoneOrder: nothing,
+  goToReportError: nothing,
+  navigationIsOpen: constDyn(false),
+  navigationButtonToDisplay: constDyn("NoNavigationButton"),
+  goBack: nothing,
+  openNavigation: nothing,
+  upgradeStore: { upgradeAvailable: constDyn(false), performUpgrade: undefined },
+  alertStore: { alert: constDyn(undefined) },
+  phoneCallsStore: {
+    phoneCallsD: constDyn([]),
+    claimPhoneCall: nothing,
+    claimedPhoneCallD: constDyn(undefined),
+    restaurantNames: new Map(),
+  },
+  mStoresErrorD: constDyn(undefined),
+};

@@ -1,0 +1,61 @@
+import { encodeFormQuery } from "../core/formQuery.ts";
+import { el, text } from "../fennic/dom/builder.ts";
+import { whenJustDyn } from "../fennic/dom/dynWidget.ts";
+import { attrs, dynAttr, withClass } from "../fennic/dom/props.ts";
+import { constDyn, type Dynamic } from "../fennic/dynamic.ts";
+import { translateText } from "../i18n/texts.ts";
+import { deployment } from "../model/deployment.ts";
+import type { OrderInfo } from "../model/orders/orderInfo.ts";
+import type { Coordinates, DeliveryAddress } from "../model/places.ts";
+import { mdcTextButton } from "./buttons.ts";
+import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeDialog } from "./dialog.ts";
+
+const decimal = (degrees: number): string => (Number.isInteger(degrees) ? `${degrees}.0` : `${degrees}`);
+/** "52.0,21.5" */
+export const coordinatesText = ({ lat, lon }: Coordinates): string => `${decimal(lat)},${decimal(lon)}`;
+
+/** An address as map services find it. */
+export const addressPlace = ({ coordinates, street, streetNumber, city }: DeliveryAddress): string =>
+  coordinates ? coordinatesText(coordinates) : `${street} ${streetNumber},${city}`;
+export const orderMapLocation = ({ fulfillmentMethod }: OrderInfo): string | undefined =>
+  fulfillmentMethod.tag === "Delivery" ? addressPlace(fulfillmentMethod.deliveryAddress) : undefined;
+
+export interface MapKey {
+  readonly embedMapApiKey: string;
+}
+const embeddedMapUrl = ({ embedMapApiKey }: MapKey, place: string): string => {
+  const query = encodeFormQuery([
+    ["key", embedMapApiKey],
+    ["q", place],
+  ]);
+  return `${deployment.embedMapUrl}/maps/embed/v1/place?${query}`;
+};
+
+export interface MapDialogView extends MapKey {
+  readonly hideDialog: () => void;
+  readonly place: Dynamic<string | undefined>;
+}
+export const mapDialogView = ({ hideDialog, place, ...key }: MapDialogView): void =>
+  dialogSurface(() => {
+    const title = translateText("views.incomingOrderDetails.map");
+    dialogTitle(() => text(title));
+    const frame = { title, style: "border:0", allowfullscreen: "", width: "100%", height: "350", frameborder: "0" };
+    dialogContent(() =>
+      whenJustDyn(place, (current) =>
+        el("iframe", [
+          attrs(frame),
+          dynAttr(
+            "src",
+            current.map((shown) => embeddedMapUrl(key, shown)),
+          ),
+        ]),
+      ),
+    );
+    dialogActions(() =>
+      mdcTextButton(hideDialog, [withClass("mdc-dialog__button")], () => text(translateText("generic.close"))),
+    );
+  });
+
+/** Made with the screen; the returned function shows a place. */
+export const showMapDialog = (key: MapKey): ((place: string) => void) =>
+  makeDialog((place, hideDialog) => mapDialogView({ ...key, hideDialog, place: constDyn(place) }));

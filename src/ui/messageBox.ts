@@ -1,0 +1,71 @@
+import { text } from "../fennic/dom/builder.ts";
+import { withClass } from "../fennic/dom/props.ts";
+import { translateText } from "../i18n/texts.ts";
+import { withFieldId } from "./action.ts";
+import { autofocus, testIdAttr } from "./attributes.ts";
+import { dialogButton } from "./buttons.ts";
+import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeDialog } from "./dialog.ts";
+
+const inDialog = withClass("mdc-dialog__button");
+
+export interface ConfirmDialogOptions {
+  readonly header: string;
+  /** Without it the header is the question itself. */
+  readonly content?: string | undefined;
+  readonly accept: string;
+  readonly cancel: string;
+  readonly testId: string;
+}
+export interface ConfirmDialogActions {
+  readonly accept: () => void;
+  readonly cancel: () => void;
+}
+/** The body of a dialog that asks yes or no. The actions close it. */
+export function confirmDialog(options: ConfirmDialogOptions, actions: ConfirmDialogActions): void {
+  const { header, content, accept, cancel, testId } = options;
+  dialogSurface(() => {
+    if (content !== undefined) dialogTitle(() => text(header));
+    dialogContent(() => text(content ?? header));
+    dialogActions(() => {
+      const cancelAction = withFieldId(`${testId}.cancel`, actions.cancel);
+      dialogButton(cancelAction, [inDialog, testIdAttr("Dialog/cancel")], () => text(cancel));
+      const acceptAction = withFieldId(`${testId}.accept`, actions.accept);
+      dialogButton(acceptAction, [inDialog, testIdAttr("Dialog/accept"), autofocus], () => text(accept));
+    });
+  });
+}
+
+export interface Message {
+  readonly title: string | undefined;
+  readonly message: string;
+  readonly closeLabel: string;
+  /** A second button; it also closes the box. */
+  readonly mAction: { readonly label: string; readonly action: () => void } | undefined;
+}
+export const simpleMessage = ({ title, message }: Pick<Message, "title" | "message">): Message => ({
+  title,
+  message,
+  closeLabel: translateText("generic.close"),
+  mAction: undefined,
+});
+
+/** Made once for a session; the returned function shows a message. */
+export const messageBox = (): ((message: Message) => void) =>
+  makeDialog(({ title, message, closeLabel, mAction }, close) =>
+    dialogSurface(() => {
+      if (title !== undefined) dialogTitle(() => text(title));
+      dialogContent(() => text(message));
+      dialogActions(() => {
+        const closeAction = withFieldId("MessageBox.close", close);
+        dialogButton(closeAction, [inDialog, testIdAttr("Dialog/close"), autofocus], () => text(closeLabel));
+        if (!mAction) return;
+        const { label, action } = mAction;
+        const actThenClose = (): void => {
+          action();
+          close();
+        };
+        const ownAction = withFieldId("MessageBox.action", actThenClose);
+        dialogButton(ownAction, [inDialog, testIdAttr("Dialog/action")], () => text(label));
+      });
+    }),
+  );

@@ -1,0 +1,69 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { el } from "../fennic/dom/builder.ts";
+import { attr, withClass } from "../fennic/dom/props.ts";
+import { newRootEvent } from "../fennic/event.ts";
+import { type SnackbarMessage, snackbarHost } from "./snackbar.ts";
+import { build, find, texts, wait } from "./testPage.ts";
+
+function host() {
+  const { event, fire } = newRootEvent<SnackbarMessage>();
+  const close = build(() => snackbarHost(event));
+  const show = (message: string, actionHandler?: () => void): void =>
+    fire({ message, action: actionHandler && { actionText: "Again", actionHandler }, timeout: 1 });
+  return { show, close };
+}
+const fixed = (classText: string, style: string): void => el("div", [withClass(classText), attr("style", style)]);
+
+test("the latest message shows with its own action, also after a quick change", async () => {
+  const { show, close } = host();
+  show("One", () => {});
+  await wait(50);
+  show("Two");
+  expect(texts(".mdc-snackbar button")).toEqual([]);
+  await wait(1200);
+  expect(find(".mdc-snackbar__label").textContent).toBe("Two");
+  expect(find(".mdc-snackbar").getAttribute("aria-hidden")).toBe("false");
+  close();
+  await vi.waitFor(() => expect(find(".mdc-snackbar").getAttribute("aria-hidden")).toBe("true"));
+});
+
+test("a double tap acts once, and what the action says stays", async () => {
+  const { show } = host();
+  const act = vi.fn<() => void>(() => show("Sent"));
+  show("Failed", act);
+  await wait(250);
+  await userEvent.dblClick(find(".mdc-snackbar button"));
+  await wait(250);
+  expect(act).toHaveBeenCalledTimes(1);
+  expect(find(".mdc-snackbar--open .mdc-snackbar__label").textContent).toBe("Sent");
+});
+
+test("the focus returns from an action that goes", async () => {
+  const { show, close } = host();
+  build(() => el("input", []));
+  find("input").focus();
+  show("Failed", () => {});
+  await wait(250);
+  find(".mdc-snackbar button").focus();
+  close();
+  expect(document.activeElement).toBe(find("input"));
+});
+
+test("the strip stands above what is fixed at the lower edge", async () => {
+  const { show, close } = host();
+  const bottom = (): string => find(".mdc-snackbar").style.bottom;
+  show("Free");
+  expect(bottom()).toBe("");
+  build(() => {
+    fixed("footer-fixed", "position: fixed; left: 0; right: 0; bottom: 0; box-sizing: border-box; height: 56px");
+    fixed("fab--fixed", "position: fixed; right: 0; bottom: 16px; height: 56px; width: 100%");
+    fixed("footer-fixed", "display: none; bottom: 300px");
+  });
+  show("Lifted");
+  expect(bottom()).toBe("72px");
+  document.querySelectorAll(".fab--fixed, .footer-fixed").forEach((element) => element.remove());
+  show("Down again");
+  expect(bottom()).toBe("");
+  close();
+});

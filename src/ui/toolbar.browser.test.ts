@@ -1,0 +1,131 @@
+import { expect, test, vi } from "vitest";
+import { unsafeDecode } from "../core/schema.ts";
+import { constDyn } from "../fennic/dynamic.ts";
+import { newRef } from "../fennic/ref.ts";
+import { RestaurantId, ServingAreaId } from "../model/ids.ts";
+import { OrderInfo } from "../model/orders/orderInfo.ts";
+import type { RestaurantPhoneCall } from "../model/orders/phoneCall.ts";
+import { wholeOrder } from "../model/orders/wholeOrder.ts";
+import { type AlertState, emptyGlobalInfo, type GlobalInfo, type ShownAlert } from "./globalInfo.ts";
+import { defaultToolbar, type ToolbarSettings } from "./pageLayout.ts";
+import { build, find, texts } from "./testPage.ts";
+import { appToolbar } from "./toolbar.ts";
+
+const order = unsafeDecode(OrderInfo, wholeOrder);
+const show = (info: Partial<GlobalInfo>, settings: Partial<ToolbarSettings> = {}): void =>
+  build(() => appToolbar({ ...defaultToolbar({ ...emptyGlobalInfo, ...info }), ...settings }));
+const banners = (): readonly string[] => texts(".banner__text").map((shown) => shown.replaceAll(/\n+/g, " | "));
+const press = (fieldId: string): void => find(`[data-field-id='${fieldId}']`).click();
+
+test("outside a session there is the page's own button and no banner", () => {
+  const goBack = vi.fn<() => void>();
+  const button = newRef<ToolbarSettings["button"] extends { read(): infer B } ? B : never>("Navigation");
+  show({}, { button: button.dynamic, title: constDyn("Log in"), navigationButtonClicked: goBack });
+  expect(texts("header a, header svg, header h1")).toEqual(["Log in"]);
+  button.write("Back");
+  find("header a").click();
+  expect(goBack).toHaveBeenCalledTimes(1);
+  button.write(undefined);
+  expect(document.querySelectorAll("header a, .banner")).toHaveLength(0);
+});
+
+test("incoming orders say where they go, how they are paid and what they cost", () => {
+  const at = (fulfillmentMethod: OrderInfo["fulfillmentMethod"]): OrderInfo => ({ ...order, fulfillmentMethod });
+  const location = { tag: "ServingLocation", areaId: ServingAreaId(1), areaName: "Terrace", pointName: "5" } as const;
+  const goToIncomingOrders = vi.fn<() => void>();
+  show({
+    goToIncomingOrders,
+    incomingOrdersNotification: constDyn(true),
+    incomingOrders: constDyn([
+      order,
+      at({ tag: "Takeaway", pickupCode: undefined }),
+      at({ tag: "DineIn", location }),
+      at({ tag: "DineIn", location: { tag: "Table", number: 12 } }),
+      at({ tag: "DineIn", location: undefined }),
+    ]),
+  });
+  const end = "Cash and card, 73,49 zł";
+  expect(banners()).toEqual([
+    `New online orders | 31-147 Kraków, Długa 12, Centre, ${end} | Pick up, ${end} | ` +
+      `Table 5, Terrace, ${end} | Table 12, ${end} | Dine in, ${end}`,
+  ]);
+  press("IncomingOrdersBanner.handleNow");
+  expect(goToIncomingOrders).toHaveBeenCalledTimes(1);
+});
+
+test("a banner stays as it is while its list is only renewed", () => {
+  const orders = newRef([order]);
+  show({ externallyInvalidatedOrders: orders.dynamic });
+  expect(banners()).toEqual(["Order was cancelled | Portal, 77"]);
+  const before = find(".banner");
+  orders.write([{ ...order }]);
+  expect(find(".banner")).toBe(before);
+  orders.write([]);
+  expect(banners()).toEqual([]);
+});
+
+test("markup of an alert runs no code", () => {
+  const alert: Omit<ShownAlert, "message"> = { icon: "<b>", mAction: undefined, dismiss() {} };
+  const markup =
+    "<b>Late</b><script>1</script><img src='data:,' onerror='alert(1)'><a href='javascript:alert(1)'>a</a>" +
+    "<a href='https://example.com' target='_blank'>b</a>";
+  show({
+    alertStore: {
+      alert: constDyn({
+        tag: "ActiveAlerts",
+        contents: [
+          { ...alert, message: { tag: "Html", contents: markup } },
+          { ...alert, message: { tag: "Text", contents: "<b>" } },
+        ],
+      }),
+    },
+  });
+  const [html, text] = [...document.querySelectorAll(".banner__text__limited")].map((element) => element.innerHTML);
+  expect(html).toBe('<b>Late</b><img src="data:,"><a>a</a><a href="https://example.com" target="_blank">b</a>');
+  expect(text).toBe("&lt;b&gt;");
+  expect(find(".banner .material-icons").textContent).toBe("<b>");
+});
+
+const waiting = { tag: "WaitingForDataDownload" } as const;
+const corrupted = { tag: "DownloadedDataIsCorrupted", contents: "secret" } as const;
+const offline: AlertState = { tag: "NoBackendConnection", retry() {} };
+test.each([
+  [undefined, offline, []],
+  [waiting, undefined, ["Waiting for data download"]],
+  [waiting, offline, ["No internet connection | You are offline. Check the connection."]],
+  [corrupted, offline, []],
+  [
+    corrupted,
+    undefined,
+    ["Downloaded data is corrupted | Try running the app again. If the problem persists, report a bug."],
+  ],
+])("connection problem %o with alerts %o", (problem, alert, expected) => {
+  show({ mStoresErrorD: constDyn(problem), alertStore: { alert: constDyn(alert) } });
+  expect(banners()).toEqual(expected);
+});
+
+test("a phone call names the caller, and is claimed before the order opens", () => {
+  const call: RestaurantPhoneCall = {
+    isActive: false,
+    lastOrder: undefined,
+    phoneNumber: "+48 501",
+    recentlyOrderedItems: [],
+    restaurantId: RestaurantId(1),
+    userBadge: "Hash",
+    userFullname: "   ",
+    userOrdersCount: 3,
+  };
+  const claimed: (() => void)[] = [];
+  const goToNewPhoneOrder = vi.fn<GlobalInfo["goToNewPhoneOrder"]>();
+  const store = {
+    ...emptyGlobalInfo.phoneCallsStore,
+    phoneCallsD: constDyn([call, { ...call, userFullname: "Anna", userBadge: undefined, userOrdersCount: undefined }]),
+    claimPhoneCall: (_: RestaurantPhoneCall, effect: () => void) => void claimed.push(effect),
+  };
+  show({ goToNewPhoneOrder, phoneCallsStore: { ...store, restaurantNames: new Map([[RestaurantId(1), "Pizza"]]) } });
+  expect(banners()).toEqual(["+48 501\u{a0}[#] | Number of orders:3", "Anna"]);
+  press("PhoneCallBanner.claimDelivery");
+  expect(goToNewPhoneOrder).not.toHaveBeenCalled();
+  claimed[0]!();
+  expect(goToNewPhoneOrder).toHaveBeenCalledWith({ mode: "Delivery", restaurantId: RestaurantId(1) });
+});

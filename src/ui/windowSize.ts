@@ -1,0 +1,19 @@
+import { domEvent } from "../fennic/dom/builder.ts";
+import { refreshDynOn } from "../fennic/dom/dynWidget.ts";
+import { type Dynamic, holdUniqDyn } from "../fennic/dynamic.ts";
+
+export interface WindowSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** The room that the page has, without scrollbars; followed until the scope ends. */
+export const windowSize = (): Dynamic<WindowSize> =>
+  refreshDynOn(
+    () => ({ width: document.body.clientWidth, height: document.body.clientHeight }),
+    domEvent(() => undefined, "resize", window),
+  );
+
+/** Whether the page has at least this many pixels across. */
+export const windowAtLeast = (width: number): Dynamic<boolean> =>
+  holdUniqDyn(windowSize().map((size) => size.width >= width));
