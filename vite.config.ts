@@ -1,6 +1,7 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { launchOptions } from "./e2e/chromium.ts";
+import { licenses } from "./scripts/licenses.ts";
 import { page } from "./scripts/page.ts";
 import { simulator } from "./sim/vitePlugin.ts";
 
@@ -11,7 +12,7 @@ export default defineConfig(({ mode }) => {
   const inBrowser = `src/**/*.browser.${kind}.ts`;
   return {
     base: "./",
-    plugins: process.env["VITEST"] ? [page()] : [page(), simulator()],
+    plugins: process.env["VITEST"] ? [page()] : [page(), licenses(), simulator()],
     build: { target: "es2022", sourcemap: true },
     test: {
       reporters: ["default", "./scripts/summary.js"],

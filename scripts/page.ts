@@ -44,10 +44,9 @@ export function contentSecurityPolicy(): string {
     "img-src": ["data:", "blob:", "content:", ...images],
     "font-src": ["data:", "blob:", "content:", ...images],
     "worker-src": ["blob:"],
-    "object-src": ["'none'"],
   };
   return Object.entries(policy)
-    .map(([kind, sources]) => [kind, ...(kind === "object-src" ? [] : ["'self'"]), ...new Set(sources)].join(" "))
+    .map(([kind, sources]) => [kind, "'self'", ...new Set(sources)].join(" "))
     .join("; ");
 }
 

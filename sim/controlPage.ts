@@ -3,6 +3,8 @@ import { formatTimeHM, utcToLocalDateTime } from "../src/core/localDateTime.ts";
 import type { UTCTime } from "../src/core/utcTime.ts";
 import type { Command, Field } from "./command.ts";
 import { pageScript, pageStyle } from "./controlPageAssets.ts";
+import { hosts } from "./hosts/hostState.ts";
+import type { Host } from "./hosts/hostState.ts";
 import { ruleText } from "./rules.ts";
 import type { Visit } from "./subject.ts";
 import { subjects } from "./subjects.ts";
@@ -66,8 +68,12 @@ const timeOf = (world: World, time: UTCTime): string => {
   return `<time>${formatTimeHM(utcToLocalDateTime(time, zone))}</time>`;
 };
 
-const messageRow = (world: World, { time, kind, text }: Message, i: number): string =>
-  `<li id="message-${time}-${i}">${timeOf(world, time)} <b>${escapeHtml(kind)}</b> ${escapeHtml(text)}</li>`;
+function messageRow(world: World, { time, kind, text }: Message, i: number): string {
+  const [first = "", ...rest] = text.split("\n");
+  const head = `${timeOf(world, time)} <b>${escapeHtml(kind)}</b> ${escapeHtml(first)}`;
+  const more = `<details><summary>${head}</summary><pre>${escapeHtml(rest.join("\n"))}</pre></details>`;
+  return `<li id="message-${time}-${i}">${rest.length > 0 ? more : head}</li>`;
+}
 
 function callRow(world: World, { number, time, staff = "–", name, params, outcome = "…" }: Call): string {
   const isFine = outcome === "ok" || outcome === "…";
@@ -75,6 +81,14 @@ function callRow(world: World, { number, time, staff = "–", name, params, outc
   <span${attributes({ class: isFine ? "fine" : "failed" })}>${escapeHtml(outcome)}</span></summary>
   <pre>${escapeHtml(typeof params === "string" ? params : JSON.stringify(params, null, 2))}</pre></details></li>`;
 }
+
+const hostNames: { readonly [H in Host]: string } = {
+  desktop: "the desktop shell",
+  browser: "a browser",
+  android: "an Android phone",
+  ios: "an iPhone",
+};
+const hostOptions = hosts.map((host) => `<option value="${host}">${hostNames[host]}</option>`).join("");
 
 const list = (id: string, empty: string, rows: readonly string[]): string =>
   `<ul id="${id}" data-live>${rows.length > 0 ? rows.join("") : `<li id="${id}-empty" class="empty">${empty}</li>`}</ul>`;
@@ -96,9 +110,10 @@ export function controlPage(world: World, { url }: Visit): string {
 <link rel="icon" href="data:,">
 <title>Simulator</title>
 <style>${pageStyle}</style>
-<header><h1>Simulator</h1><p>The restaurants' world behind this terminal. Nothing here is real.</p></header>
+<header><h1>Simulator</h1><p>The restaurants' world behind this terminal. Nothing here is real.</p>
+<a href="/simulator/paper" target="paper">What the printers print</a></header>
 <main>
-<section><h2>Open the terminal as</h2><ul class="people">${people.join("")}</ul></section>
+<section><h2><label for="host">Open the terminal in</label> <select id="host">${hostOptions}</select></h2><ul class="people">${people.join("")}</ul></section>
 <section><h2>Make something happen</h2>${forms.join("")}</section>
 <section><h2>Sent out</h2>${list("messages", "Login codes and mails appear here.", world.messages.map((message, i) => messageRow(world, message, i)).reverse())}
 <h2>Rules for calls</h2>${list("rules", "All calls are answered at once.", rules)}

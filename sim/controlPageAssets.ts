@@ -2,6 +2,9 @@ export const pageStyle = `
 :root { color-scheme: light dark; --line: light-dark(#dfe2ea, #3a3d47); --card: light-dark(#fff, #22242b); --quiet: light-dark(#5c6270, #a3a8b5); --accent: light-dark(#1b1543, #b9b0ff); }
 * { box-sizing: border-box; }
 body { margin: 0; font: 15px/1.4 system-ui, sans-serif; background: light-dark(#f6f7f9, #17181d); }
+header a { color: var(--accent); }
+h2 label { display: inline; }
+h2 select { width: auto; }
 header, main { max-width: 1280px; margin: auto; padding: 12px 16px; }
 header { display: flex; flex-wrap: wrap; align-items: baseline; gap: 0 12px; padding-bottom: 0; }
 h1 { font-size: 20px; margin: 0; }
@@ -52,6 +55,16 @@ const valueOf = (field) => {
   if (field.value === "") return undefined;
   return field.type === "number" || field.tagName === "SELECT" || "json" in field.dataset ? parsed(field.value) : field.value;
 };
+const host = document.getElementById("host");
+const nameHost = () => {
+  for (const link of document.querySelectorAll(".people a")) {
+    const address = new URL(link.href);
+    address.search = host.value === "desktop" ? "" : "?host=" + host.value;
+    link.href = address.href;
+  }
+};
+host.addEventListener("change", nameHost);
+nameHost(); // the browser may have kept the choice
 for (const form of document.forms) {
   const fields = form.querySelector(".fields");
   form.querySelector(".more")?.addEventListener("click", ({ currentTarget }) => {

@@ -1,19 +1,25 @@
+import { hostConfigurations } from "./hosts/hostState.ts";
 import { subjects } from "./subjects.ts";
 import type { World } from "./world.ts";
 
-/** Points the program at the simulator, which has the page's own address. */
-const configuration = `window.configOverride = {
-  environment: "development",
-  platform: "Web",
-  securityPolicy: "unrestricted",
-  defaultBackendUrl: location.origin,
-  currentBackendUrl: location.origin,
-  alternativeBackendUrls: [],
-  cmsUrl: location.origin + "/cms",
-  alertUrl: location.origin + "/alert",
-  ...window.configOverride,
-};`;
+/** Points the program at the simulator, which has the page's own address, and names the host that the page asks for. */
+const configuration = `{
+  const wanted = new URLSearchParams(location.search);
+  const hosts = ${JSON.stringify(hostConfigurations)};
+  window.configOverride = {
+    environment: wanted.get("environment") ?? "development",
+    ...(hosts[wanted.get("host")] ?? hosts.desktop),
+    defaultBackendUrl: location.origin,
+    currentBackendUrl: location.origin,
+    alternativeBackendUrls: [],
+    cmsUrl: location.origin + "/cms",
+    alertUrl: location.origin + "/alert",
+    ...window.configOverride,
+  };
+}`;
 
 /** The script that runs in the program's page before all others. */
-export const pageConfiguration = (world: World): string =>
-  [configuration, ...subjects.flatMap(({ pageScript }) => pageScript?.(world) ?? [])].join("\n");
+export async function pageConfiguration(world: World): Promise<string> {
+  const scripts = await Promise.all(subjects.map(async ({ pageScript }) => pageScript?.(world)));
+  return [configuration, ...scripts.filter((script) => script !== undefined)].join("\n");
+}

@@ -14,6 +14,7 @@ import { sampleMenu } from "./sampleMenu.ts";
 import { promotionIds } from "./samplePromotions.ts";
 import { seedOrders } from "./seedOrders.ts";
 import { bistroId, bistroMenu, iceCreamId, iceCreamMenu } from "./smallMenus.ts";
+import { seedPrinters } from "./subjects/printing.ts";
 import { servingArea } from "./subjects/servingAreas.ts";
 import { emptyWorld } from "./world.ts";
 import type { StaffMember, World, WorldOptions } from "./world.ts";
@@ -323,5 +324,6 @@ export function createWorld(options: WorldOptions = {}): World {
   addServingAreas(world);
   addDrivers(world);
   seedOrders(world);
+  seedPrinters(world);
   return world;
 }

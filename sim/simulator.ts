@@ -9,6 +9,7 @@ import { underRules } from "./answerCall.ts";
 import { controlPage, loginAddress } from "./controlPage.ts";
 import { answerJsonRpc } from "./jsonRpc.ts";
 import { sendHeartbeats, serveLiveQueries } from "./liveQuery.ts";
+import { isOwnOrigin } from "./ownOrigin.ts";
 import { pageConfiguration } from "./pageConfiguration.ts";
 import { answerService } from "./rpcService.ts";
 import type { Reply, Visit } from "./subject.ts";
@@ -19,6 +20,7 @@ import { recordCall } from "./world.ts";
 import type { World } from "./world.ts";
 
 export { sendUpdates } from "./liveQuery.ts";
+export { startDevices } from "./printers/startDevices.ts";
 export { createWorld } from "./seed.ts";
 
 const rpcPath = "/api/v1/vek/rpc";
@@ -71,7 +73,7 @@ async function answer(world: World, visit: Visit): Promise<Reply | undefined> {
   const path = visit.url.pathname;
   if (path === "/simulator") return { type: "text/html; charset=utf-8", body: controlPage(world, visit) };
   if (path === "/simulator/config.js") {
-    return { type: "text/javascript; charset=utf-8", body: pageConfiguration(world) };
+    return { type: "text/javascript; charset=utf-8", body: await pageConfiguration(world) };
   }
   if (path.startsWith("/simulator/") && visit.method === "POST" && !entryFor(routes, path)) {
     return runCommand(world, path.slice("/simulator/".length), visit);
@@ -108,6 +110,7 @@ export async function answerRequest(world: World, request: IncomingMessage, resp
     request.socket.destroy();
     return;
   }
+  if (reply.stream) return reply.stream(response);
   const { status = 200, type = reply.json === undefined ? "text/plain" : "application/json" } = reply;
   response.writeHead(status, { "Content-Type": type, "Cache-Control": "no-store" });
   response.end(reply.json === undefined ? reply.body : JSON.stringify(reply.json));
@@ -117,7 +120,7 @@ export async function answerRequest(world: World, request: IncomingMessage, resp
 export function socketServer(world: World, request: IncomingMessage): ((socket: WebSocket) => void) | undefined {
   const visit = visitOf(request, Buffer.alloc(0));
   if (visit.url.pathname === liveQueryPath) return (socket) => serveLiveQueries(socket, world);
-  const serve = entryFor(sockets, visit.url.pathname);
+  const serve = isOwnOrigin(request.headers) ? entryFor(sockets, visit.url.pathname) : undefined;
   return serve && ((socket) => serve(socket, visit, world));
 }
 

@@ -1,5 +1,5 @@
 import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { AddressInfo, Socket } from "node:net";
 import type { PreviewServer } from "vite";
 import * as simulator from "./simulator.ts";
 import { connectSimulator } from "./vitePlugin.ts";
@@ -16,6 +16,11 @@ export interface RunningSimulator {
 export async function startSimulator(options: WorldOptions = {}): Promise<RunningSimulator> {
   const world = simulator.createWorld(options);
   const httpServer = createServer();
+  const connections = new Set<Socket>();
+  httpServer.on("connection", (socket: Socket) => {
+    connections.add(socket);
+    socket.on("close", () => connections.delete(socket));
+  });
   const use = (handle: (...args: readonly unknown[]) => void) =>
     httpServer.on("request", (request, response) => handle(request, response, () => response.writeHead(404).end()));
   const middlewares = { use } as unknown as PreviewServer["middlewares"];
@@ -25,8 +30,7 @@ export async function startSimulator(options: WorldOptions = {}): Promise<Runnin
   const close = (): Promise<void> =>
     new Promise((resolve) => {
       httpServer.close(() => resolve());
-      httpServer.closeAllConnections();
-      for (const { socket } of world.connections) socket.terminate();
+      for (const socket of connections) socket.destroy();
     });
   return { world, url: `http://127.0.0.1:${port}`, close };
 }

@@ -1,4 +1,4 @@
-import type { IncomingHttpHeaders } from "node:http";
+import type { IncomingHttpHeaders, ServerResponse } from "node:http";
 import type { WebSocket } from "ws";
 import type { Answer, ErrorDetails, Methods, Request, Services, UnauthMethods } from "../src/backend/methods.ts";
 import type { LiveQueryType } from "../src/backend/liveQueryProtocol.ts";
@@ -57,6 +57,8 @@ export interface Reply {
   readonly type?: string;
   readonly body?: string | Uint8Array;
   readonly json?: Json;
+  /** Writes the answer itself, and may go on for as long as the page listens. */
+  readonly stream?: (response: ServerResponse) => void;
 }
 
 /** Everything that the simulator does about one matter. */
@@ -82,7 +84,7 @@ export interface Subject {
   /** By name: `POST /simulator/NAME` runs it. */
   readonly commands?: { readonly [name: string]: Command };
   /** Script that runs in the program's page before its own, after `window.configOverride` has been set. */
-  readonly pageScript?: (world: World) => string;
+  readonly pageScript?: (world: World) => string | Promise<string>;
 }
 
 /** Thrown by an answer: the call fails with this RPC error. */

@@ -1,5 +1,7 @@
 import type { Subject } from "./subject.ts";
 import { coupons } from "./subjects/coupons.ts";
+import { crashReports } from "./subjects/crashReports.ts";
+import { devices } from "./subjects/devices.ts";
 import { driverPositions } from "./subjects/driverPositions.ts";
 import { faults } from "./subjects/faults.ts";
 import { invoices } from "./subjects/invoices.ts";
@@ -9,6 +11,8 @@ import { notices } from "./subjects/notices.ts";
 import { orders } from "./subjects/orders.ts";
 import { phoneCalls } from "./subjects/phoneCalls.ts";
 import { ordering } from "./subjects/placeOrder.ts";
+import { printing } from "./subjects/printing.ts";
+import { push } from "./subjects/push.ts";
 import { servingAreas } from "./subjects/servingAreas.ts";
 import { session } from "./subjects/session.ts";
 import { staff } from "./subjects/staff.ts";
@@ -27,6 +31,10 @@ export const subjects: readonly Subject[] = [
   notices,
   session,
   staff,
+  printing,
+  devices,
+  push,
+  crashReports,
   faults,
 ];
 

@@ -50,6 +50,7 @@ export function connectSimulator(
   server.httpServer?.on("close", () => {
     clearInterval(clock);
     for (const socket of sockets.clients) socket.terminate();
+    for (const device of world.hardware.devices.values()) void device.close();
   });
 }
 
@@ -62,6 +63,8 @@ export const simulator = (): Plugin => ({
     const { createWorld, loginList } = await load();
     const world = createWorld({ orderEvery: 180_000 });
     connectSimulator(server, world, load);
+    // Not before: while a server restarts, the old one still has the ports.
+    server.httpServer?.once("listening", () => void load().then(({ startDevices }) => startDevices(world)));
     const printUrls = server.printUrls.bind(server);
     server.printUrls = () => {
       printUrls();

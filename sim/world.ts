@@ -2,15 +2,23 @@ import type { AccountId } from "../src/core/uuid.ts";
 import { nowUTCTime } from "../src/core/utcTime.ts";
 import type { UTCTime } from "../src/core/utcTime.ts";
 import type { DriverInfo, DriverPosition } from "../src/model/delivery/deliveryJob.ts";
-import type { OrderId, PromotionId, RestaurantId, StaffId } from "../src/model/ids.ts";
+import type { OrderId, PrinterId, PromotionId, RestaurantId, StaffId } from "../src/model/ids.ts";
 import type { DisplayConfig } from "../src/model/kitchen/displayConfig.ts";
 import type { MenuDocument } from "../src/model/menu/menuDocument.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import type { RestaurantPhoneCall } from "../src/model/orders/phoneCall.ts";
 import type { ServingArea } from "../src/model/orders/servingArea.ts";
+import type { Printer } from "../src/model/printing/printer.ts";
+import type { ScheduledPrintJob } from "../src/model/printing/printerRequests.ts";
 import type { SubscribeMultiRequest } from "../src/model/staff/sessionRequests.ts";
 import type { RestaurantInfo, StaffInfo } from "../src/model/staff/staffInfo.ts";
+import { newHardware } from "./hardware.ts";
+import type { Hardware } from "./hardware.ts";
+import { initialHostState } from "./hosts/hostState.ts";
+import type { HostState } from "./hosts/hostState.ts";
 import type { LiveConnection } from "./liveQuery.ts";
+import { emptyPaper } from "./printers/paper.ts";
+import type { Paper } from "./printers/paper.ts";
 import type { Rule } from "./rules.ts";
 import { Changes, Table } from "./table.ts";
 
@@ -61,6 +69,10 @@ export interface Message {
   readonly text: string;
 }
 
+export interface QueuedPrintJob extends ScheduledPrintJob {
+  readonly printerId: PrinterId;
+}
+
 export interface WorldOptions {
   /** The average time between two online orders that come by themselves, in milliseconds; 0 for none. */
   readonly orderEvery?: number;
@@ -96,6 +108,13 @@ export interface World {
   readonly notices: Table<number, Notice>;
   readonly drivers: Table<StaffId, DriverInfo>;
   readonly driverPositions: Table<StaffId, DriverPosition>;
+  readonly printers: Table<PrinterId, Printer>;
+  /** What waits for the terminals that operate the printers. */
+  readonly printJobs: Table<number, QueuedPrintJob>;
+
+  readonly paper: Paper;
+  hostState: HostState;
+  readonly hardware: Hardware;
 
   readonly calls: Call[];
   readonly messages: Message[];
@@ -140,6 +159,11 @@ export function emptyWorld(options: WorldOptions, accountId: AccountId): World {
     notices: table(),
     drivers: table(),
     driverPositions: table(),
+    printers: table(),
+    printJobs: table(),
+    paper: emptyPaper(),
+    hostState: initialHostState,
+    hardware: newHardware(),
     calls: [],
     messages: [],
     rules: [],

@@ -3,5 +3,6 @@ import "./device/sessionId.ts";
 import "./device/consoleLog.ts";
 import "./device/pageConfig.ts";
 import "./device/pageSnippets.ts";
+import { programEntry } from "./shell/programEntry.ts";
 
-document.body.append("Restaurant terminal");
+programEntry();

@@ -74,7 +74,7 @@ export const demos: Demos = {
   }),
   "Cancelled, update": withBanner({
     externallyInvalidatedOrders: constDyn([order]),
-    upgradeStore: { upgradeAvailable: constDyn(true), performUpgrade: nothing },
+    upgradeStore: { upgradeAvailable: constDyn(true), performUpgrade: nothing, checkForUpgrade: nothing },
   }),
   Alerts: withBanner({
     alertStore: {

@@ -1,4 +1,7 @@
 import { command, jsonField, numberField, optionalNumberField, refuse, textField } from "../command.ts";
+import { changeHosts } from "../hosts/hostPages.ts";
+import { correctPorts } from "../printers/escPosPrinters.ts";
+import { refreshPaper } from "../printers/paper.ts";
 import { addRule, parseFault, removeRule, ruleText } from "../rules.ts";
 import { createWorld } from "../seed.ts";
 import type { Subject } from "../subject.ts";
@@ -38,13 +41,16 @@ export const faults: Subject = {
       },
     ),
     reset: command("The world starts anew", {}, (world) => {
-      const { connections, changes } = world;
-      Object.assign(world, { ...createWorld(world.options), connections });
+      const { connections, hardware, changes } = world;
+      Object.assign(world, { ...createWorld(world.options), connections, hardware });
       for (const { subscriptions } of connections) {
         for (const subscription of subscriptions.values()) subscription.since = undefined;
       }
       world.changes.listener = changes.listener;
+      correctPorts(world);
+      refreshPaper(world);
       world.changes.next();
+      changeHosts(world, {});
       return "Reload the terminals: they keep the orders of before";
     }),
     removeRule: command(

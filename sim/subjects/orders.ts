@@ -107,18 +107,23 @@ const orderText = ({ id, customer, restaurantName }: OrderInfo): string =>
   `${id}, ${customer.name ?? "guest"}, ${restaurantName}`;
 const newestFirst = (world: World, isOffered: (order: OrderInfo) => boolean): readonly OrderInfo[] =>
   [...world.orders.all()].filter(isOffered).sort((a, b) => (b.orderedAt ?? 0) - (a.orderedAt ?? 0));
-const orderField = (isOffered: (order: OrderInfo) => boolean) =>
+export const orderField = (isOffered: (order: OrderInfo) => boolean) =>
   choiceField(OrderId, "the newest", (world) =>
     newestFirst(world, isOffered)
       .slice(0, 30)
       .map((order) => [order.id, orderText(order)]),
   );
-function chosenOrder(world: World, id: OrderId | undefined, isOffered: (order: OrderInfo) => boolean): OrderInfo {
+export function chosenOrder(
+  world: World,
+  id: OrderId | undefined,
+  isOffered: (order: OrderInfo) => boolean,
+): OrderInfo {
   const order = id === undefined ? newestFirst(world, isOffered)[0] : world.orders.get(id);
   return order ?? refuse("There is no such order");
 }
 
-const isWaiting = (order: OrderInfo): boolean => order.confirmation === undefined && order.invalidation === undefined;
+export const isWaiting = (order: OrderInfo): boolean =>
+  order.confirmation === undefined && order.invalidation === undefined;
 const isCurrent = (order: OrderInfo): boolean => order.state === "Completed" && order.lifecycle === "Current";
 const isOpen = (order: OrderInfo): boolean => isWaiting(order) || isCurrent(order);
 

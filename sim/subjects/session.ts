@@ -39,7 +39,6 @@ export const session: Subject = {
     },
     // The events stand in the list of calls.
     eventLogRequest: () => undefined,
-    getUpgradeAvailable: () => "AlreadyUpToDate",
     reportConfigurationIssues({ configurationIssues }, { world, staff }) {
       report(world, "Configuration issues", `${staff.name}: ${configurationIssues.join(", ") || "none"}`);
     },

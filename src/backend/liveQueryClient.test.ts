@@ -238,7 +238,11 @@ test("a sync ends with its own confirmation or with its limit", async () => {
   await clock.pass(0);
   expect(done).toHaveBeenCalledTimes(2);
 
+  void orders.syncNow(10_000, signal).then(done);
   orders.unsubscribe();
+  await clock.pass(0);
+  expect(done).toHaveBeenCalledTimes(3);
+  expect(clock.pending()).toBe(0);
   await orders.syncNow(10_000, signal);
   expect(logged()).toContain("SyncNow can't run, no connection available for the subscription");
 });

@@ -120,6 +120,7 @@ function runLiveQuerySubscription(options: SubscriptionOptions): RunningSubscrip
   let stopListening = (): void => {};
   let since: Version | undefined;
   let subscribing = false;
+  const runningSyncs = new Set<() => void>();
 
   const subscribeOn = (target: LiveQueryConnection): void =>
     target.send({ tag: "SubscribeLiveQuery", id, query, since });
@@ -151,7 +152,10 @@ function runLiveQuerySubscription(options: SubscriptionOptions): RunningSubscrip
     const syncId = generateUUID();
     const task = `LQ sync ${JSON.stringify(syncId)}`;
     let stop = (): void => {};
+    let finish = (): void => {};
     const confirmed = new Promise<void>((resolve) => {
+      finish = resolve;
+      runningSyncs.add(resolve);
       stop = listen((message) => {
         if (message.tag !== "SyncOk" || message.syncId !== syncId) return;
         log("Received sync OK");
@@ -164,6 +168,7 @@ function runLiveQuerySubscription(options: SubscriptionOptions): RunningSubscrip
       await abortable(confirmed, signal);
     } finally {
       stop();
+      runningSyncs.delete(finish);
     }
     log("syncNow finished");
     taskDone(task);
@@ -184,6 +189,7 @@ function runLiveQuerySubscription(options: SubscriptionOptions): RunningSubscrip
       connection?.send({ tag: "UnsubscribeLiveQuery", id });
       connection = undefined;
       setSubscribing(false);
+      for (const finish of runningSyncs) finish(); // nobody answers them any more
     },
     async syncNow(limit, signal) {
       await (limit === undefined ? sync(signal) : withTimeout(timer, limit, sync, signal));

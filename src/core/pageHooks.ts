@@ -6,7 +6,7 @@ interface Hooks {
   readonly __addTask__?: (name: string) => void;
   readonly __doneTask__?: (name: string) => void;
   readonly __traceValue__?: (name: string, value: Json) => void;
-  VEK?: { [name: string]: () => void };
+  VEK?: { [name: string]: () => unknown };
 }
 const page = globalThis as Hooks;
 
@@ -25,7 +25,7 @@ export async function trackTask<T>(name: string, task: Task<T>, signal: AbortSig
 }
 
 /** Lets tests and developers trigger the action by its name on the page's object `VEK`. */
-export function exposeDebugAction(name: string, action: () => void): void {
+export function exposeDebugAction(name: string, action: () => unknown): void {
   page.VEK ??= {};
   page.VEK[name] = action;
 }

@@ -1,8 +1,22 @@
+import { androidDevice } from "./android.ts";
 import type { AppConfig } from "./appConfig.ts";
 import { webDevice } from "./browser.ts";
+import { desktopDevice } from "./desktop.ts";
+import { hostGlobals } from "./hostGlobals.ts";
+import { iosDevice } from "./ios.ts";
 import type { MobileDevice } from "./mobileDevice.ts";
+import { newSoundPlayer } from "./sounds.ts";
 
 function createDevice(config: AppConfig): MobileDevice {
+  if (hostGlobals.phoneBridge !== undefined) {
+    console.log("The phone bridge is available: using the phone's device");
+    const createPhone = config.platform === "Android" ? androidDevice : iosDevice;
+    return createPhone(config, newSoundPlayer());
+  }
+  if (hostGlobals.desktopBridge !== undefined) {
+    console.log("The desktop bridge is available: using the desktop's device");
+    return desktopDevice(config, hostGlobals.desktopBridge);
+  }
   console.log("No phone bridge is available: using the browser's device");
   return webDevice(config);
 }

@@ -169,18 +169,19 @@ test("a handler runs at once and hears of the change that it causes; ended, it o
   expect(seen()).toEqual([]);
 });
 
-test("results of a subscription: a change caused by the first call wins over that call's result", () => {
+test("results of a subscription: a change caused by a call wins over that call's result", () => {
   const { dynamic, set } = newRootDynamic(0);
   const [results] = runCleanupScope(() =>
     subscribeDyn((value) => {
-      if (value === 0) set(1);
+      if (value % 2 === 0) set(value + 1);
       return `result ${value}`;
     }, dynamic),
   );
   expect(results.read()).toBe("result 1");
   logChanges(results);
   set(2);
-  expect(seen()).toEqual(["result 2"]);
+  set(5);
+  expect(seen()).toEqual(["result 3", "result 5"]);
 });
 
 test("effects run in the order they were queued, also those of a write inside an effect", () => {
@@ -238,6 +239,15 @@ test("a failure is reported and everything else goes on", () => {
   expect([failing.read(), ...seen()]).toEqual([1, "uncaught computation", "uncaught effect", "next 2"]);
   set(3);
   expect(seen()).toEqual(["uncaught effect", "next 3", 3]);
+});
+
+test("a computation that fails on a source's old value, being new itself, is made again with the new one", () => {
+  const { dynamic, set } = newRootDynamic({ names: ["a"], chosen: 0 });
+  const names = dynamic.map((state) => state.names).map((all) => [...all]);
+  logChanges(names.map(() => "names"));
+  logChanges(dynamic.map(({ chosen }) => chosen).bind((i) => names.map((all) => all[i]!.toUpperCase())));
+  set({ names: ["a", "b"], chosen: 1 });
+  expect(seen()).toEqual(["names", "B"]);
 });
 
 test("a source that never changes keeps nothing of those who have left", () => {

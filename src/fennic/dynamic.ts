@@ -219,11 +219,16 @@ export function forEachDyn<T>(handler: (value: T) => void, dynamic: Dynamic<T>):
   within(undefined, () => handler(valueOf(dynamic.node) as T)); // as restricted as all later calls
 }
 
-/** Like `forEachDyn`, with the handler's results as a dynamic. */
+/** Like `forEachDyn`, with the handler's results as a dynamic. A call that causes a newer one gives way to its result. */
 export function subscribeDyn<T, U>(f: (value: T) => U, dynamic: Dynamic<T>): Dynamic<U> {
   const results = newRoot("subscribeDyn", none);
-  subscribeEvent((value) => writeRoot("set", results, f(value)), dynChanges(dynamic));
+  let newest = 0;
+  subscribeEvent((value) => {
+    const mine = ++newest;
+    const result = f(value);
+    if (mine === newest) writeRoot("set", results, result);
+  }, dynChanges(dynamic));
   const first = within(undefined, () => f(valueOf(dynamic.node) as T));
-  if (results.value === none) results.value = first; // else a change that the first call made was faster
+  if (results.value === none) results.value = first;
   return new Dynamic(results);
 }

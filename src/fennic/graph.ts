@@ -181,7 +181,8 @@ const connect = framed("connect", (node) => {
     if (value !== none) node.value = value;
   } catch (error) {
     node.value = none; // what it held may be long out of date
-    reportUncaught(error);
+    if (currentNumber < 0) reportUncaught(error);
+    else enqueue(node); // a source may still hold its old value: it is computed again in its turn
   }
 });
 function depend(node: Node, source: Node): void {

@@ -45,6 +45,7 @@ export interface GlobalInfo {
   readonly upgradeStore: {
     readonly upgradeAvailable: Dynamic<boolean>;
     readonly performUpgrade: (() => void) | undefined;
+    readonly checkForUpgrade: () => void;
   };
   readonly alertStore: { readonly alert: Dynamic<AlertState | undefined> };
   readonly phoneCallsStore: {
@@ -75,7 +76,7 @@ export const emptyGlobalInfo: GlobalInfo = {
   navigationButtonToDisplay: constDyn("NoNavigationButton"),
   goBack: nothing,
   openNavigation: nothing,
-  upgradeStore: { upgradeAvailable: constDyn(false), performUpgrade: undefined },
+  upgradeStore: { upgradeAvailable: constDyn(false), performUpgrade: undefined, checkForUpgrade: nothing },
   alertStore: { alert: constDyn(undefined) },
   phoneCallsStore: {
     phoneCallsD: constDyn([]),

@@ -16,6 +16,7 @@ import {
   whenJustDyn,
 } from "./dynWidget.ts";
 import { mountInBody, runWidgetInSlot } from "./mount.ts";
+import { onDomEvent } from "./props.ts";
 import { newSlot } from "./slot.ts";
 
 let parent: HTMLElement;
@@ -94,6 +95,22 @@ test.for(["while it is built", "while the old content ends"])(
     expect(steps.filter((step) => step.includes("newest ended"))).toHaveLength(1);
   },
 );
+
+test.for(["replaces", "destroys"])("a field that is left because its slot %s it can fill that slot", (how) => {
+  document.body.append(parent);
+  const [slot, end] = runBuilder(parent, newSlot);
+  slot.replace(() => {
+    el("input", [onDomEvent("blur", () => slot.replace(content("newest")))]);
+    text("old");
+  });
+  parent.querySelector("input")!.focus();
+  if (how === "replaces") slot.replace(content("outer"));
+  else slot.destroy();
+  expect(parent.textContent).toBe(how === "replaces" ? "newest" : "");
+  end();
+  expect(steps.filter((step) => step.includes("ended"))).toHaveLength(how === "replaces" ? 2 : 1);
+  parent.remove();
+});
 
 test("content that comes after the end of its slot, or ends it, is released at once", () => {
   const [slot, end] = runBuilder(parent, newSlot);

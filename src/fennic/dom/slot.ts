@@ -2,9 +2,15 @@ import { onCleanup } from "../../core/environment.ts";
 import { withProfileFrame } from "../profile.ts";
 import { getParentNode, runBuilder } from "./builder.ts";
 
-/** Removes what stands between two marks; a listener set off by a removal may change the page meanwhile. */
-function removeNodesBetween(start: Node, end: Node): void {
-  for (let node = start.nextSibling; node && node !== end; node = start.nextSibling) node.remove();
+/** Removes what stands between two marks, as long as that is wanted: the blur of what has the focus may fill the place. */
+function removeNodesBetween(start: Node, end: Node, isWanted = (): boolean => true): void {
+  for (let node = start.nextSibling; node && node !== end && isWanted(); node = start.nextSibling) {
+    try {
+      node.remove();
+    } catch (error) {
+      if (node.parentNode === start.parentNode) throw error; // else the blur has taken it out already
+    }
+  }
 }
 
 /** A place in the page whose content is replaced as a whole, also when nothing is being built. */
@@ -36,7 +42,7 @@ export class Slot {
   replace<T>(content: () => T): T {
     return withProfileFrame("slot replace", () => {
       const mine = ++this.turn;
-      withProfileFrame("slot remove DOM", () => removeNodesBetween(this.start, this.end));
+      withProfileFrame("slot remove DOM", () => removeNodesBetween(this.start, this.end, () => mine === this.turn));
       const fragment = document.createDocumentFragment();
       const [result, cleanup] = withProfileFrame("slot init", () => runBuilder(fragment, content));
       if (mine === this.turn) this.endContent();

@@ -1,0 +1,99 @@
+import type { Page } from "playwright";
+import { expect, test } from "vitest";
+import { addRule, removeRule } from "../sim/rules.ts";
+import { StaffId } from "../src/model/ids.ts";
+import { openTerminal } from "./terminal.ts";
+
+type Terminal = Awaited<ReturnType<typeof openTerminal>>;
+
+/** Runs the steps on a terminal of their own, in which nothing may fail unnoticed. */
+async function onTerminal(path: string, steps: (terminal: Terminal) => Promise<void>): Promise<void> {
+  const terminal = await openTerminal(path);
+  const errors: string[] = [];
+  terminal.page.on("pageerror", ({ message }) => errors.push(message));
+  try {
+    await steps(terminal);
+    expect(errors).toEqual([]);
+  } finally {
+    await terminal.close();
+  }
+}
+
+/** Who works here, once no page of the start is left. */
+async function atWork(page: Page): Promise<string> {
+  const found = await page.waitForFunction(() => {
+    const isStarting = document.querySelector(".login, .start-problem, .loading-progress") !== null;
+    if (isStarting || document.body.innerText === "") return undefined;
+    return (JSON.parse(localStorage.getItem("staffInfo") ?? "{}") as { readonly username?: string }).username;
+  });
+  return (await found.jsonValue())!;
+}
+
+async function enter(page: Page, label: string, text: string): Promise<void> {
+  await page.getByLabel(label).fill(text);
+  await page.keyboard.press("Enter");
+}
+
+test("a phone number brings a code, and the code logs in for good", () =>
+  onTerminal("/", async ({ world, page }) => {
+    await enter(page, "Phone", "500 100 199");
+    await page.getByText("Invalid phone number").waitFor();
+    await enter(page, "Phone", "500 100 103");
+    await page.getByText("The code has been sent 500 100 103").waitFor();
+    await enter(page, "Authentication code", "9999");
+    await page.getByText("Invalid authentication code.").waitFor();
+    await enter(page, "Authentication code", "10 03");
+    expect(await atWork(page)).toBe("cook");
+
+    addRule(world, { on: "*", fail: "unreachable" });
+    await page.reload();
+    expect(await atWork(page)).toBe("cook");
+  }));
+
+test("a login link logs in without a touch and leaves no code behind", () =>
+  onTerminal("/#Login?authCode=1005", async ({ page }) => {
+    expect(await atWork(page)).toBe("driver");
+    expect(page.url()).not.toContain("#");
+    const kept = await page.evaluate(() => JSON.stringify([localStorage, sessionStorage]));
+    expect(kept).not.toContain("authCode");
+  }));
+
+test("without the staff's record the start can be tried again", () =>
+  onTerminal("/", async ({ world, page }) => {
+    const rule = addRule(world, { on: "getStaffInfo", fail: 500 });
+    await page.getByText("I have a code").click();
+    await enter(page, "Authentication code", "1003");
+    await page.getByText("Data loading failed.").waitFor();
+    removeRule(world, rule.number);
+    await page.getByText("Try again").click();
+    expect(await atWork(page)).toBe("cook");
+  }));
+
+test("who is logged out elsewhere has to log in again; the next person starts with nothing of theirs", () =>
+  onTerminal("/#Login?authCode=1003", async ({ world, page }) => {
+    expect(await atWork(page)).toBe("cook");
+    world.endedSessions.set("cook", world.now());
+    await page.reload();
+    await page.getByText("This device has been logged out.").waitFor();
+    await page.getByText("Sign in again").click();
+    await page.getByText("I have a code").click();
+    await enter(page, "Authentication code", "1002");
+    expect(await atWork(page)).toBe("waiter");
+    expect(await page.evaluate(() => document.body.innerText)).not.toContain("Piotr");
+  }));
+
+test("changed rights start the session anew, once", () =>
+  onTerminal("/#Login?authCode=1003", async ({ world, page }) => {
+    expect(await atWork(page)).toBe("cook");
+    const [id, member] = [StaffId(3), world.staff.get(StaffId(3))!];
+    world.staff.set(id, { ...member, info: { ...member.info, fullName: "Piotr Nowy" } });
+    const lines: string[] = [];
+    page.on("console", (line) => {
+      if (line.text().startsWith("StaffInfo")) lines.push(line.text());
+    });
+    await page.reload();
+    await expect
+      .poll(() => lines.slice(-2))
+      .toEqual(["StaffInfo changed, restarting MainMode...", "StaffInfo unchanged"]);
+    expect(await atWork(page)).toBe("cook");
+  }));

@@ -1,0 +1,116 @@
+import type { ServerResponse } from "node:http";
+import { renderSVG } from "uqr";
+import { escapeHtml } from "../../src/core/escapeHtml.ts";
+import { formatTimeHM, utcToLocalDateTime } from "../../src/core/localDateTime.ts";
+import type { UTCTime } from "../../src/core/utcTime.ts";
+import type { Visit } from "../subject.ts";
+import type { World } from "../world.ts";
+import { escPosPrinters } from "./escPosPrinters.ts";
+import type { EscPosPrinter } from "./escPosPrinters.ts";
+import type { Piece, Run, Ticket } from "./escPosReader.ts";
+import type { Printed, SystemPrintout } from "./paper.ts";
+import { paperScript, paperStyle } from "./paperPageAssets.ts";
+
+/** One printer's paper, as the page shows it. */
+export interface Strip {
+  /** Part of the elements' ids. */
+  readonly name: string;
+  readonly title: string;
+  /** Where it is reached, and what is the matter with it. */
+  readonly note: string;
+  /** The oldest first. */
+  readonly printouts: readonly { readonly number: number; readonly time: UTCTime; readonly html: string }[];
+}
+
+function runHtml({ text, ...look }: Run): string {
+  const classes = Object.entries(look).flatMap(([name, on]) => (on ? [name] : []));
+  return classes.length > 0 ? `<span class="${classes.join(" ")}">${escapeHtml(text)}</span>` : escapeHtml(text);
+}
+function pieceHtml(piece: Piece): string {
+  if (piece.tag === "Line") return `<p class="${piece.alignment}">${piece.runs.map(runHtml).join("")}</p>`;
+  const image = renderSVG(piece.text, { ecc: "M", border: 0 });
+  return `<div class="qr ${piece.alignment}">${image}<small>${escapeHtml(piece.text)}</small></div>`;
+}
+const hexDump = (bytes: Uint8Array): string =>
+  Array.from(bytes, (byte, i) => byte.toString(16).padStart(2, "0") + (i % 16 === 15 ? "\n" : " ")).join("");
+
+const ticketHtml = ({ pieces, isCut, bytes }: Ticket): string => `<details>
+  <summary class="paper${isCut ? " cut" : ""}">${pieces.map(pieceHtml).join("")}${
+    isCut ? "" : '<p><span class="isFault">The connection ended before the cut</span></p>'
+  }</summary>
+  <pre>${hexDump(bytes)}</pre>
+</details>`;
+const pageHtml = ({ printerName, html, copies }: SystemPrintout): string =>
+  `<h3>${escapeHtml(printerName)}${copies === 1 ? "" : `, ${copies} copies`}</h3>
+<iframe sandbox="allow-same-origin" title="Printed page" srcdoc="${escapeHtml(html)}"></iframe>`;
+
+const stripOf = <T>(
+  head: Omit<Strip, "printouts">,
+  printouts: readonly Printed<T>[],
+  draw: (printout: T) => string,
+): Strip => ({
+  ...head,
+  printouts: printouts.map((printout) => ({ number: printout.number, time: printout.time, html: draw(printout) })),
+});
+
+function ticketStrip(world: World, name: EscPosPrinter): Strip {
+  const { title, width } = escPosPrinters[name];
+  const device = world.hardware.devices.get(name);
+  const { off = true, late = 0, breakAfter } = device?.faults ?? {};
+  const parts = [
+    name === "bluetooth" ? "phones find it by themselves" : `127.0.0.1:${device?.port ?? escPosPrinters[name].port}`,
+    `${width} characters`,
+    off && "off",
+    late > 0 && `${late} ms late`,
+    breakAfter !== undefined && `breaks off after ${breakAfter} bytes`,
+  ];
+  return stripOf({ name, title, note: parts.filter(Boolean).join(" · ") }, world.paper[name], ticketHtml);
+}
+
+/** Whoever adds a printer adds its strip here. */
+function strips(world: World): readonly Strip[] {
+  const names = world.hostState.systemPrinters.map(({ displayName }) => displayName).join(", ");
+  return [
+    ticketStrip(world, "kitchen"),
+    ticketStrip(world, "bar"),
+    ticketStrip(world, "bluetooth"),
+    stripOf({ name: "system", title: "Desktop's printers", note: names || "none" }, world.paper.system, pageHtml),
+  ];
+}
+
+function stripHtml(world: World, { name, title, note, printouts }: Strip): string {
+  const zone = world.restaurants.all()[0]!.timezone;
+  const timeOf = (time: UTCTime): string => formatTimeHM(utcToLocalDateTime(time, zone));
+  const rows = printouts.map(
+    ({ number, time, html }) => `<li id="${name}-${number}-${time}"><time>${timeOf(time)}</time>${html}</li>`,
+  );
+  const width = name in escPosPrinters ? escPosPrinters[name as EscPosPrinter].width : 48;
+  return `<section style="--width: ${width}ch">
+  <h2>${escapeHtml(title)}</h2><p class="note" id="${name}-note">${escapeHtml(note)}</p>
+  <ul id="${name}">${rows.reverse().join("")}</ul>
+</section>`;
+}
+
+/** What the printers have printed, as paper. */
+export const paperPage = (world: World, _visit: Visit): string => `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<link rel="icon" href="data:,">
+<title>Paper</title>
+<style>${paperStyle}</style>
+<header><h1>Paper</h1><p>What the printers have put out, the newest on top. <a href="/simulator">Simulator</a></p></header>
+<main>${strips(world)
+  .map((strip) => stripHtml(world, strip))
+  .join("")}</main>
+<script>${paperScript}</script>
+</html>`;
+
+/** Tells a page of each new printout. */
+export function followPaper({ hardware: { paperReaders } }: World, response: ServerResponse): void {
+  response.writeHead(200, { "Content-Type": "text/event-stream", "Cache-Control": "no-store" });
+  const tell = (): void => void response.write("data: new\n\n");
+  response.write(": follows\n\n");
+  paperReaders.add(tell);
+  response.on("close", () => paperReaders.delete(tell));
+}

@@ -1,0 +1,119 @@
+import { createServer } from "node:net";
+import type { AddressInfo, Server, Socket } from "node:net";
+
+/** What a device does with the bytes of one connection. */
+export interface Receiver {
+  readonly receive: (bytes: Uint8Array) => void;
+  /** The connection has ended, perhaps in the middle of something. */
+  readonly end: () => void;
+}
+
+export interface TcpFaults {
+  /** The port is closed. */
+  readonly off: boolean;
+  /** Connections open so many milliseconds later. */
+  readonly late: number;
+  /** A connection breaks after so many bytes. */
+  readonly breakAfter: number | undefined;
+}
+export const noFaults: TcpFaults = { off: false, late: 0, breakAfter: undefined };
+
+// On the global scope, so that they are still known when the server has loaded this file anew.
+const known = globalThis as { simulatedDevices?: Map<number, TcpDevice> };
+const devices = (known.simulatedDevices ??= new Map<number, TcpDevice>());
+const ownAddresses = ["localhost", "127.0.0.1", "::1"];
+
+/** The simulated device behind an address, if there is one. */
+export const simulatedDeviceAt = (host: string, port: number): TcpDevice | undefined =>
+  ownAddresses.includes(host) ? devices.get(port) : undefined;
+
+/** A device with a port on this machine. Like real printers it serves one connection, and the next ones wait. */
+export class TcpDevice {
+  readonly #connect: (send: (bytes: Uint8Array) => void) => Receiver;
+  readonly #sockets = new Set<Socket>();
+  #server: Server | undefined;
+  #port: number;
+  #faults = noFaults;
+  #served: Promise<unknown> = Promise.resolve();
+  #admitted: Promise<unknown> = Promise.resolve();
+
+  /** With port 0 the system chooses one at the first `open`. */
+  constructor(port: number, connect: (send: (bytes: Uint8Array) => void) => Receiver) {
+    this.#port = port;
+    this.#connect = connect;
+  }
+  get port(): number {
+    return this.#port;
+  }
+  get faults(): TcpFaults {
+    return this.#faults;
+  }
+
+  /** Fails when the port is in use. */
+  async open(): Promise<this> {
+    const server = createServer((socket) => void this.#serve(socket));
+    await new Promise<void>((resolve, reject) => {
+      server.once("error", reject);
+      server.listen(this.#port, "127.0.0.1", resolve);
+    });
+    this.#server = server;
+    this.#port = (server.address() as AddressInfo).port;
+    devices.set(this.#port, this);
+    return this;
+  }
+  async close(): Promise<void> {
+    const server = this.#server;
+    if (server === undefined) return;
+    this.#server = undefined;
+    if (devices.get(this.#port) === this) devices.delete(this.#port);
+    const closed = new Promise((resolve) => server.close(resolve));
+    for (const socket of this.#sockets) socket.destroy();
+    await closed;
+  }
+
+  async setFaults(faults: Partial<TcpFaults>): Promise<void> {
+    this.#faults = { ...noFaults, ...faults };
+    if (this.#faults.off) await this.close();
+    else if (this.#server === undefined) await this.open();
+  }
+
+  /**
+   * TCP connects before a device has a say. So a client of the simulator's own first waits here for its turn, and calls
+   * the answer once its connection has ended.
+   */
+  async admit(signal: AbortSignal): Promise<() => void> {
+    const before = this.#admitted;
+    let leave = (): void => {};
+    this.#admitted = Promise.all([before, new Promise<void>((resolve) => (leave = resolve))]);
+    const givenUp = new Promise<void>((resolve) => signal.addEventListener("abort", () => resolve()));
+    const late = new Promise((resolve) => setTimeout(resolve, this.#faults.late));
+    await Promise.race([givenUp, Promise.all([before, late])]);
+    if (signal.aborted) leave();
+    return leave;
+  }
+
+  async #serve(socket: Socket): Promise<void> {
+    this.#sockets.add(socket);
+    socket.on("error", () => {}); // its close follows
+    const before = this.#served;
+    const closed = new Promise<void>((resolve) => {
+      socket.once("close", () => {
+        this.#sockets.delete(socket);
+        resolve();
+      });
+    });
+    this.#served = Promise.all([before, closed]);
+    await before;
+    if (socket.destroyed) return;
+    const receiver = this.#connect((bytes) => {
+      if (socket.writable) socket.write(bytes);
+    });
+    let left = this.#faults.breakAfter ?? Infinity;
+    socket.on("data", (bytes: Buffer) => {
+      receiver.receive(bytes.subarray(0, left));
+      left -= bytes.length;
+      if (left <= 0) socket.resetAndDestroy();
+    });
+    void closed.then(receiver.end);
+  }
+}

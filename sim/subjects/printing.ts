@@ -1,0 +1,215 @@
+import { decodeJsonText } from "../../src/core/jsonText.ts";
+import { int, optional, record, text } from "../../src/core/schema.ts";
+import { SortedMap, SortedSet } from "../../src/core/sortedMap.ts";
+import { addMilliseconds } from "../../src/core/utcTime.ts";
+import { MenuEntityId } from "../../src/core/uuid.ts";
+import { IntegrationId, PrinterId, RestaurantId, TerminalId } from "../../src/model/ids.ts";
+import { allSelectionFulfillments } from "../../src/model/kitchen/productSelection.ts";
+import type { Printables, Printer, PrinterInfo } from "../../src/model/printing/printer.ts";
+import { choiceField, command, numberField, optionalNumberField, refuse, switchField, textField } from "../command.ts";
+import { changeHosts, pushSync } from "../hosts/hostPages.ts";
+import { allSystemPrinters } from "../hosts/hostState.ts";
+import { escPosPrinters } from "../printers/escPosPrinters.ts";
+import { putOnPaper, refreshPaper } from "../printers/paper.ts";
+import { followPaper, paperPage } from "../printers/paperPage.ts";
+import { RpcRefusal } from "../subject.ts";
+import type { Caller, Reply, Subject, Visit } from "../subject.ts";
+import { report } from "../world.ts";
+import type { World } from "../world.ts";
+import { chosenOrder, decideOrder, isWaiting, orderField } from "./orders.ts";
+
+const printsNothing: Printables = {
+  tag: "Printables",
+  additionalProductsInPrintedOrder: undefined,
+  includedCategories: undefined,
+  includedProducts: undefined,
+  printedOrdersWithProducts: [],
+  printedOtherProducts: undefined,
+  printedPackagingContainers: undefined,
+  printsCategoryReports: undefined,
+  printsInvoices: undefined,
+  printsReports: undefined,
+  printsSalesReports: undefined,
+};
+
+/** The dishes of those categories, in all restaurants; every other dish is known and not chosen. */
+function dishesOf(world: World, isChosen: (category: string) => boolean): Printables {
+  const menus = world.menus.entries().map(([restaurant, { catalogue }]) => ({ restaurant, catalogue }));
+  const known = (ids: (menu: (typeof menus)[number]) => Iterable<MenuEntityId>) =>
+    new SortedMap(
+      RestaurantId,
+      menus.map((menu) => [menu.restaurant, new SortedSet(MenuEntityId, ids(menu))] as const),
+    );
+  return {
+    ...printsNothing,
+    includedCategories: known(({ catalogue }) => catalogue.categories.keys()),
+    includedProducts: known(({ catalogue }) => catalogue.products.keys()),
+    printedOrdersWithProducts: menus.flatMap(({ restaurant, catalogue }) =>
+      [...catalogue.categories]
+        .filter(([, { name }]) => isChosen(name))
+        .flatMap(([category]) =>
+          allSelectionFulfillments.map(
+            (fulfillmentMethod) =>
+              ({ tag: "EveryProductFromCategory", category, restaurant, fulfillmentMethod }) as const,
+          ),
+        ),
+    ),
+  };
+}
+
+const networkPrinter = ({ port, width }: { readonly port: number; readonly width: number }): PrinterInfo => ({
+  tag: "VoucherNetworkPrinter",
+  host: "127.0.0.1",
+  port,
+  charactersPerLine: width,
+});
+const isDrinks = (category: string): boolean => category === "Napoje";
+
+/** A printer for the food at the manager's terminal, and one for drinks at the cook's. */
+export function seedPrinters(world: World): void {
+  const add = (name: string, terminal: string, info: PrinterInfo, printables: Printables): void => {
+    const id = PrinterId(world.printers.all().length + 1);
+    const terminalId = world.staff.all().find((member) => member.name === terminal)?.info.terminalId;
+    const { accountId } = world;
+    world.printers.set(id, {
+      accountId,
+      id,
+      name,
+      info,
+      printables,
+      terminalId,
+      copies: 1,
+      orderFormat: undefined,
+      restaurants: undefined,
+    });
+  };
+  const food = dishesOf(world, (category) => !isDrinks(category));
+  add("Kitchen", "manager", networkPrinter(escPosPrinters.kitchen), { ...food, printsReports: true });
+  add("Bar", "cook", networkPrinter(escPosPrinters.bar), dishesOf(world, isDrinks));
+}
+
+const terminalOf = ({ staff }: Caller): TerminalId | undefined => staff.info.terminalId;
+
+function change(caller: Caller, id: PrinterId, changed: Partial<Printer>): undefined {
+  if (caller.world.printers.update(id, () => changed) === undefined) throw new RpcRefusal(3, "Printer not found");
+  tellOthers(caller);
+}
+const tellOthers = (caller: Caller): void =>
+  pushSync(caller.world, ["Printers"], (member) => member.info.terminalId !== terminalOf(caller));
+
+const systemJob = record({ deviceName: optional(text), html: text, copies: int });
+/** The desktop shell's silent printing. */
+function printOnSystem({ body }: Visit, world: World): Reply {
+  const { systemPrinters, systemPrinterRefusal } = world.hostState;
+  const job = decodeJsonText(systemJob, String(body));
+  if (!job.ok) return { status: 400, json: { message: job.error } };
+  const { deviceName, html, copies } = job.value;
+  const printer = deviceName === undefined ? systemPrinters[0] : systemPrinters.find(({ name }) => name === deviceName);
+  const refusal = systemPrinterRefusal ?? (printer ? undefined : `There is no printer ${deviceName ?? "at all"}`);
+  if (refusal !== undefined || printer === undefined) return { json: { error: refusal ?? "" } };
+  putOnPaper(world, "system", { printerName: printer.displayName, html, copies });
+  return { json: {} };
+}
+
+export const printing: Subject = {
+  routes: {
+    "/simulator/paper": (visit, world) => ({ type: "text/html; charset=utf-8", body: paperPage(world, visit) }),
+    "/simulator/paper/events": (_, world) => ({ stream: (response) => followPaper(world, response) }),
+    "/simulator/system-printer": printOnSystem,
+  },
+
+  answers: {
+    getPrintersForAccount: (_, caller) => ({
+      printersForAccount: caller.world.printers.all().map((printer) => ({
+        printer,
+        operatedByThisTerminal: printer.terminalId !== undefined && printer.terminalId === terminalOf(caller),
+      })),
+    }),
+    addPrinter({ accountId, copies, name, printerInfo }, caller) {
+      const { printers } = caller.world;
+      const id = PrinterId(1 + Math.max(0, ...printers.entries().map(([key]) => key)));
+      printers.set(id, {
+        accountId,
+        copies,
+        id,
+        info: printerInfo,
+        name,
+        orderFormat: undefined,
+        printables: printsNothing,
+        restaurants: undefined,
+        terminalId: terminalOf(caller),
+      });
+      tellOthers(caller);
+      return id;
+    },
+    editPrinter: ({ printer }, caller) => change(caller, printer.id, printer),
+    deletePrinter({ printerId }, caller) {
+      caller.world.printers.delete(printerId);
+      tellOthers(caller);
+    },
+    assignPrinterToRestaurants: ({ printerId, restaurantIds }, caller) =>
+      change(caller, printerId, { restaurants: restaurantIds }),
+    claimPrinterForTerminal: ({ printerId }, caller) => change(caller, printerId, { terminalId: terminalOf(caller) }),
+
+    enqueuePrintJob({ printerId, job }, { world }) {
+      const printer = world.printers.get(printerId);
+      if (printer === undefined) throw new RpcRefusal(3, "Printer not found");
+      const id = world.changes.count + 1; // never the id of a job that is gone: terminals remember it
+      world.printJobs.set(id, { printerId, id, job, createdAt: world.now(), state: "Pending" });
+      pushSync(world, ["PrintJobs"], (member) => member.info.terminalId === printer.terminalId);
+    },
+    getPrintJobs: ({ printerId }, { world }) => world.printJobs.all().filter((job) => job.printerId === printerId),
+    deletePrintJobs({ jobs }, { world }) {
+      for (const id of jobs) world.printJobs.delete(id);
+    },
+  },
+
+  commands: {
+    printerFault: command(
+      "A printer is off, late or breaks off; or it works again",
+      {
+        printer: choiceField(text, "kitchen", (world) =>
+          [...world.hardware.devices.keys()].map((name) => [name, name] as const),
+        ),
+        off: switchField(false),
+        late: numberField(0),
+        breakAfter: optionalNumberField,
+      },
+      (world, { printer: name = "kitchen", off, late, breakAfter }) => {
+        const device = world.hardware.devices.get(name) ?? refuse(`There is no printer ${name}`);
+        device.setFaults({ off, late, breakAfter }).then(
+          () => refreshPaper(world),
+          (error: unknown) => report(world, "Printer", String(error)),
+        );
+        const faults = [
+          off && "is off",
+          late > 0 && `connects ${late} ms later`,
+          breakAfter !== undefined && `breaks off after ${breakAfter} bytes`,
+        ].filter(Boolean);
+        return `${name} ${faults.join(", ") || "works"}`;
+      },
+    ),
+    setSystemPrinters: command(
+      "The desktop's own printers change",
+      { count: numberField(2), refuse: textField() },
+      (world, { count, refuse: refusal }) => {
+        const systemPrinters = allSystemPrinters.slice(0, Math.max(0, count));
+        changeHosts(world, { systemPrinters, systemPrinterRefusal: refusal || undefined });
+        const names = systemPrinters.map(({ displayName }) => displayName).join(", ") || "none";
+        return refusal ? `${names}: refuse with "${refusal}"` : names;
+      },
+    ),
+    confirmByIntegration: command(
+      "An integration confirms a waiting order",
+      { order: orderField(isWaiting) },
+      (world, { order: id }) => {
+        const order = chosenOrder(world, id, isWaiting);
+        decideOrder(world, order, {
+          status: { tag: "Accepted", deliveryTime: addMilliseconds(world.now(), 2_700_000) },
+          source: { tag: "APIIntegration", integration: IntegrationId(12) },
+        });
+        return `Accepted ${order.id}`;
+      },
+    ),
+  },
+};

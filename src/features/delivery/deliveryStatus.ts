@@ -1,0 +1,44 @@
+import type { PlainKey } from "../../i18n/keys.ts";
+import { translateText } from "../../i18n/texts.ts";
+import type { DeliveryPaymentMethod, DeliveryStatus, TripStatus } from "../../model/delivery/deliveryJob.ts";
+import type { Status } from "../../ui/status.ts";
+
+interface Shown {
+  readonly label: PlainKey;
+  readonly kind: Status;
+}
+
+const deliveryStatuses = {
+  Awaiting: { label: "_core_types.delivery.deliveryJobs.statuses.awaiting", kind: "StatusWaiting" },
+  InDelivery: { label: "_core_types.delivery.deliveryJobs.statuses.inDelivery", kind: "StatusProgress" },
+  Delivered: { label: "_core_types.delivery.deliveryJobs.statuses.delivered", kind: "StatusSuccess" },
+  NotDelivered: { label: "_core_types.delivery.deliveryJobs.statuses.notDelivered", kind: "StatusError" },
+  Cancelled: { label: "_core_types.delivery.deliveryJobs.statuses.cancelled", kind: "StatusMuted" },
+} as const satisfies { readonly [T in DeliveryStatus["tag"]]: Shown };
+
+export const deliveryStatusLabel = ({ tag }: DeliveryStatus): string => translateText(deliveryStatuses[tag].label);
+export const deliveryStatusKind = ({ tag }: DeliveryStatus): Status => deliveryStatuses[tag].kind;
+
+// A cancelled trip shows as an error, a cancelled job does not.
+const tripStatuses = {
+  New: { label: "delivery.trips.statuses.new", kind: "StatusWaiting" },
+  InProgress: { label: "delivery.trips.statuses.inProgress", kind: "StatusProgress" },
+  Finished: { label: "delivery.trips.statuses.finished", kind: "StatusSuccess" },
+  Cancelled: { label: "delivery.trips.statuses.cancelled", kind: "StatusError" },
+} as const satisfies { readonly [T in TripStatus]: Shown };
+
+export const tripStatusLabel = (status: TripStatus): string => translateText(tripStatuses[status].label);
+export const tripStatusKind = (status: TripStatus): Status => tripStatuses[status].kind;
+
+const paymentMethods = {
+  Cash: "order.paymentMethodShort.cash",
+  Card: "order.paymentMethodShort.card",
+  BankTransfer: "order.paymentMethodShort.bankTransfer",
+  Mixed: "order.paymentMethodShort.mixed",
+} as const satisfies { readonly [T in DeliveryPaymentMethod["tag"]]: PlainKey };
+
+export const deliveryPaymentMethodShortLabel = ({ tag }: DeliveryPaymentMethod): string =>
+  translateText(paymentMethods[tag]);
+/** Without a method the delivery has been paid for before. */
+export const optionalPaymentMethodLabel = (method: DeliveryPaymentMethod | undefined): string =>
+  method ? deliveryPaymentMethodShortLabel(method) : translateText("delivery.deliveryJobs.paymentMethodName.paid");

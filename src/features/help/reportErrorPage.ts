@@ -1,0 +1,87 @@
+import { onCleanup } from "../../core/environment.ts";
+import { unlessRunning } from "../../core/unlessRunning.ts";
+import { text } from "../../fennic/dom/builder.ts";
+import { whenDyn } from "../../fennic/dom/dynWidget.ts";
+import { bindValueOnInput } from "../../fennic/dom/inputs.ts";
+import { attr, withClass } from "../../fennic/dom/props.ts";
+import { constDyn } from "../../fennic/dynamic.ts";
+import { newRef } from "../../fennic/ref.ts";
+import { textInput } from "../../form/fieldOperations.ts";
+import { mdcTextArea } from "../../form/mdcTextField.ts";
+import { formTextWidget } from "../../form/widgets.ts";
+import { translateText } from "../../i18n/texts.ts";
+import { withFieldId } from "../../ui/action.ts";
+import { disabledWhen } from "../../ui/attributes.ts";
+import { mdcTextButton } from "../../ui/buttons.ts";
+import { container, mainContent, paragraph } from "../../ui/elements.ts";
+import { alwaysTrue, fixedFooter } from "../../ui/fixedFooter.ts";
+import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
+import type { PageLayout } from "../../ui/pageLayout.ts";
+import type { Session } from "../session.ts";
+
+export interface ReportErrorEnv extends Pick<Session, "globalInfo" | "showMessage"> {
+  /** Back to the page before. */
+  readonly exit: () => void;
+  readonly exportLogs: () => Promise<string>;
+  /** Sends a message to the maker, with the log when there is one. */
+  readonly report: (message: string, log: string | undefined, tags: { readonly [name: string]: string }) => void;
+}
+
+const isBlank = (note: string): boolean => note.trim() === "";
+/** The crash reports show only the first line of a message. */
+const onOneLine = (note: string): string => note.split(/\r?\n/).join("|");
+
+/** Sends the note; true when the log went with it. */
+async function sendReport({ exportLogs, report }: ReportErrorEnv, note: string): Promise<boolean> {
+  const tags = { source: "Ventarro report error page" };
+  let log: string;
+  try {
+    log = await exportLogs();
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    console.error(`[ReportError] Problem reading log - ${reason}`);
+    console.error("[ReportError] The message goes without the log");
+    report(onOneLine(`${note}\n<Problem reading log: ${reason}>`), undefined, tags);
+    return false;
+  }
+  report(onOneLine(note), log, tags);
+  return true;
+}
+
+function reportForm(env: ReportErrorEnv): void {
+  const { showMessage, exit, globalInfo } = env;
+  const note = newRef("");
+  let isOpen = true;
+  onCleanup(() => void (isOpen = false));
+  const send = unlessRunning(() => async () => {
+    if (isBlank(note.read())) return;
+    const isComplete = await sendReport(env, note.read());
+    showMessage(translateText(isComplete ? "errorReport.submitted" : "errorReport.problemReadingLogs"));
+    if (isComplete && isOpen) exit(); // a long log takes a while, and people may have gone elsewhere
+  });
+  whenDyn(globalInfo.upgradeStore.upgradeAvailable, () =>
+    paragraph(() => text(translateText("errorReport.notLatestVersionNotice"))),
+  );
+  const field = textInput(note);
+  mdcTextArea({
+    field,
+    label: translateText("errorReport.note"),
+    // At every keystroke, or the button would stay disabled until people have left the text.
+    widget: (own) =>
+      formTextWidget({ field, tag: "textarea", bind: bindValueOnInput, props: [...own, attr("rows", "6")] }),
+  });
+  fixedFooter(alwaysTrue, "AlignEnd", () =>
+    mdcTextButton(
+      withFieldId("ReportError.send", send),
+      [withClass("mdc-button--raised"), disabledWhen(note.dynamic.map(isBlank))],
+      () => text(translateText("errorReport.send")),
+    ),
+  );
+}
+
+/** Lets staff tell the maker what has gone wrong. */
+export const reportErrorPage = (env: ReportErrorEnv): PageLayout =>
+  pageWithToolbar({
+    toolbar: { ...defaultToolbar(env.globalInfo), title: constDyn(translateText("help.reportError")) },
+    body: () => mainContent([withClass("background")], () => container(() => reportForm(env))),
+  });

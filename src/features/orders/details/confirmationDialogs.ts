@@ -1,0 +1,203 @@
+import { formatDateTimeDMYHM, formatTimeHM, utcToLocalDateTime } from "../../../core/localDateTime.ts";
+import { text as textSchema } from "../../../core/schema.ts";
+import { newChoiceRef } from "../../../fennic/choiceRef.ts";
+import { dynText, el, text } from "../../../fennic/dom/builder.ts";
+import type { Prop } from "../../../fennic/dom/builder.ts";
+import { attr, attrs, withClass } from "../../../fennic/dom/props.ts";
+import { combine, constDyn } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { focusRef, newRef } from "../../../fennic/ref.ts";
+import type { Lens, Ref } from "../../../fennic/ref.ts";
+import { choiceFieldWithLabels } from "../../../form/fieldOperations.ts";
+import { mdcRadioList } from "../../../form/mdcRadio.ts";
+import type { PlainKey } from "../../../i18n/keys.ts";
+import { translateText, translateTextIn, translateWith } from "../../../i18n/texts.ts";
+import type { Confirmation } from "../../../model/orders/confirmation.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
+import { withFieldId } from "../../../ui/action.ts";
+import { disabledWhen, testIdAttr } from "../../../ui/attributes.ts";
+import { dialogButton, mdcTextButton, submitButton } from "../../../ui/buttons.ts";
+import {
+  dialogActions,
+  dialogContent,
+  dialogSurface,
+  dialogTitle,
+  dialogWhileJust,
+  formDialogSurface,
+} from "../../../ui/dialog.ts";
+import { paragraph, plainDiv } from "../../../ui/elements.ts";
+import { acceptFulfillmentTimeChoices } from "../../till/fulfillmentTime.ts";
+import { fulfillmentTimeDialogWidget } from "../../till/fulfillmentTimeDialog.ts";
+import type { ConfirmationChoice, ConfirmationError } from "./confirmation.ts";
+import type { OrderPage } from "./currentOrder.ts";
+
+export type OrderDetailsDialog =
+  | { readonly tag: "RejectDialog" | "FulfillmentTimeDialog" | "AcceptWithTimeDialog" }
+  | { readonly tag: "ConfirmationErrorDialog"; readonly error: ConfirmationError };
+type Shown = OrderDetailsDialog | undefined;
+
+interface Answering {
+  readonly choose: (choice: ConfirmationChoice) => void;
+  /** Whether an answer is on its way. */
+  readonly loading: Dynamic<boolean>;
+}
+
+const areTiles = (shown: Shown): boolean => shown?.tag === "FulfillmentTimeDialog";
+/** The tiles have a dialog of their own. Each of the two that closes leaves the other one open. */
+const tiles: Lens<Shown, true | undefined> = {
+  get: (shown) => areTiles(shown) || undefined,
+  set: (shown, isOpen) => (isOpen ? { tag: "FulfillmentTimeDialog" } : areTiles(shown) ? undefined : shown),
+};
+const others: Lens<Shown, Shown> = {
+  get: (shown) => (areTiles(shown) ? undefined : shown),
+  set: (shown, other) => other ?? (areTiles(shown) ? shown : undefined),
+};
+
+/** Mounts what asks for the restaurant's answer to an order. At most one of them is open: the one that the ref holds. */
+export function confirmationDialogs(page: OrderPage, answering: Answering): Ref<Shown> {
+  const { clock, isTablet, order, staffInfo, today } = page;
+  const { timezone } = staffInfo;
+  const { originV2 } = order.read();
+  const dialog = newRef<Shown>(undefined);
+  fulfillmentTimeDialogWidget({
+    dialogStatus: focusRef(tiles, dialog),
+    tzLabel: timezone,
+    preorderEnabled: hasDevelopmentFeature(staffInfo, "Preorder"),
+    fulfillmentTimeChoices: clock.map((now) => acceptFulfillmentTimeChoices(timezone, originV2, now)),
+    isTabletD: isTablet,
+    today,
+    submit({ id }) {
+      if (id.tag === "ASAP") answering.choose({ tag: "AcceptIn", duration: id.minutes });
+    },
+  });
+  dialogWhileJust(focusRef(others, dialog), (shown, hideDialog) => {
+    switch (shown.tag) {
+      case "FulfillmentTimeDialog":
+        return;
+      case "AcceptWithTimeDialog":
+        return orderAcceptWithTimeDialog(page, answering, hideDialog);
+      case "RejectDialog":
+        return orderRejectDialog(page, answering, hideDialog);
+      case "ConfirmationErrorDialog":
+        return confirmationErrorDialog(shown.error, hideDialog);
+    }
+  });
+  return dialog;
+}
+
+const openDialog = (id: string, body: () => void, props: readonly Prop[] = []): void =>
+  el("div", [withClass("mdc-dialog mdc-dialog--open"), attr("id", id), ...props], body);
+const inDialog = withClass("mdc-dialog__button");
+
+/** The time that the customer has asked for; it is read again when it is sent, as it can change meanwhile. */
+function orderAcceptWithTimeDialog(page: OrderPage, { choose, loading }: Answering, hideDialog: () => void): void {
+  const { order, staffInfo, today } = page;
+  const description = combine(order.dynamic, today, ({ requestedFulfillmentTime: requested }, date) => {
+    if (requested === undefined) return undefined;
+    const local = utcToLocalDateTime(requested, staffInfo.timezone);
+    const time = local.date === date ? formatTimeHM(local) : formatDateTimeDMYHM(local);
+    return translateWith("views.incomingOrderDetails.acceptWithTimeDialog.descriptionWithDateTime", { time });
+  });
+  function accept(): void {
+    const { requestedFulfillmentTime: deliveryTime } = order.read();
+    if (deliveryTime !== undefined) choose({ tag: "AcceptAt", deliveryTime });
+  }
+  openDialog("order-accept-with-time-dialog", () =>
+    formDialogSurface(accept, () => {
+      dialogTitle(() => text(translateText("views.incomingOrderDetails.acceptDialog.fulfillmentTime")));
+      dialogContent(() => dynText(description));
+      dialogActions(() => {
+        const isBusy = disabledWhen(loading);
+        mdcTextButton(hideDialog, [inDialog, isBusy], () => text(translateText("generic.cancel")));
+        const props = [inDialog, testIdAttr("acceptConfirm"), isBusy];
+        submitButton("AcceptDialog", props, () => text(translateText("generic.confirm")));
+      });
+    }),
+  );
+}
+
+const rejectReasonKeys = [
+  "order.rejectReason.tooManyOrders",
+  "order.rejectReason.dishNotFound",
+  "order.rejectReason.deliveryProblems",
+  "order.rejectReason.unsupportedAddress",
+  "order.rejectReason.terminalProblem",
+] as const satisfies readonly PlainKey[];
+/** In the customer's language: the chosen one is sent to them. */
+export const orderRejectReasons = ({ locale }: Pick<OrderInfo, "locale">): readonly string[] =>
+  rejectReasonKeys.map((key) => translateTextIn(locale, key));
+
+function orderRejectDialog(page: OrderPage, { choose, loading }: Answering, hideDialog: () => void): void {
+  const reasons = orderRejectReasons(page.order.read());
+  const choice = newChoiceRef(textSchema, constDyn(reasons), reasons[0]!);
+  function reject(): void {
+    page.logAnalytics("incomingorderdetails_reject");
+    choose({ tag: "RejectWith", reason: choice.currentChoice.read() });
+  }
+  openDialog("order-reject-dialog", () =>
+    formDialogSurface(reject, () => {
+      dialogTitle(() => text(translateText("order.attributes.rejectReason")));
+      dialogContent(() =>
+        mdcRadioList({
+          field: choiceFieldWithLabels(choice, (reason) => reason, textSchema),
+          groupName: "reject-reasons",
+          testId: "OrderRejectionReasonsDialog",
+          listRole: "RadioRole",
+          props: [withClass("dialog-options list-auto-height list-auto-height--slim")],
+        }),
+      );
+      dialogActions(() => {
+        const isBusy = disabledWhen(loading);
+        mdcTextButton(hideDialog, [inDialog, isBusy], () => text(translateText("generic.cancel")));
+        const props = [inDialog, testIdAttr("rejectConfirm"), isBusy];
+        submitButton("RejectDialog", props, () => text(translateText("generic.ok")));
+      });
+    }),
+  );
+}
+
+interface OrderMessage {
+  readonly title: string;
+  readonly message: string;
+  readonly details?: string | undefined;
+}
+const orderMessageDialog = ({ title, message, details }: OrderMessage, hideDialog: () => void): void =>
+  openDialog(
+    "message-dialog",
+    () =>
+      dialogSurface(() => {
+        dialogTitle([attr("id", "message-dialog-title")], () => text(title));
+        dialogContent(() => {
+          paragraph([withClass("u-mt0 u-mb0")], () => text(message));
+          if (details !== undefined) plainDiv(() => text(details));
+        });
+        dialogActions(() =>
+          dialogButton(withFieldId("MessageDialog.close", hideDialog), [inDialog], () =>
+            text(translateText("generic.close")),
+          ),
+        );
+      }),
+    [attrs({ role: "alertdialog", "aria-labelledby": "message-dialog-title" })],
+  );
+
+function confirmationErrorText(error: ConfirmationError): string {
+  if (error.tag !== "AlreadyHandled") return translateText("views.incomingOrderDetails.confirmationFailed");
+  const isAccepted = error.confirmation.status.tag === "Accepted";
+  return translateText(`views.incomingOrderDetails.${isAccepted ? "alreadyConfirmed" : "alreadyCancelled"}`);
+}
+/** Who was faster, where it was somebody at a terminal. */
+function acceptedBy({ source, status }: Confirmation): string | undefined {
+  const name = "staffName" in source ? source.staffName : undefined;
+  if (name === undefined || status.tag === "Rejected") return undefined;
+  return `${translateText("order.attributes.acceptedBy")}: ${name}`;
+}
+const confirmationErrorDialog = (error: ConfirmationError, hideDialog: () => void): void =>
+  orderMessageDialog(
+    {
+      title: translateText("generic.error"),
+      message: confirmationErrorText(error),
+      details: error.tag === "AlreadyHandled" ? acceptedBy(error.confirmation) : undefined,
+    },
+    hideDialog,
+  );

@@ -1,0 +1,89 @@
+import type { Day } from "../../../core/day.ts";
+import { equal, optional } from "../../../core/schema.ts";
+import type { UTCTime } from "../../../core/utcTime.ts";
+import { constDyn, forEachDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { newRef } from "../../../fennic/ref.ts";
+import type { Ref } from "../../../fennic/ref.ts";
+import type { OrderId, RestaurantId } from "../../../model/ids.ts";
+import { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { scopedTasks } from "../../../stores/scopedTasks.ts";
+import type { Session } from "../../session.ts";
+import type { OrderDetailsInput } from "../orderDetailsView.ts";
+
+type OfSession =
+  | "backend"
+  | "embedMapApiKey"
+  | "globalInfo"
+  | "isTablet"
+  | "logAnalytics"
+  | "menuStore"
+  | "now"
+  | "orderStore"
+  | "print"
+  | "staffInfo"
+  | "timer"
+  | "trackEvent";
+type OfDetails = "deliveryStatuses" | "editOrder" | "externalCourierJobInfoD";
+export interface OrderPageEnv extends Pick<Session, OfSession>, Pick<OrderDetailsInput, OfDetails> {
+  /** Gets the order once it has been accepted or rejected here, if its page is still open. */
+  readonly orderConfirmed: (order: OrderInfo) => void;
+}
+
+/**
+ * What the actions on an order get. Each is a function of it that mounts its dialogs and returns what buttons run. What
+ * changes the backend or prints must not end with the page: it may use all of this for as long as it takes.
+ */
+export interface OrderPage extends OrderPageEnv {
+  /** The order as the page shows it, with what was changed here ahead of the live data. */
+  readonly order: Ref<OrderInfo>;
+  /** The page's own, renewed every minute. */
+  readonly clock: Dynamic<UTCTime>;
+  /** The clock's date where the staff are. */
+  readonly today: Dynamic<Day>;
+  /** Brings what a call has changed, where the live data don't. */
+  readonly reload: () => void;
+}
+
+export interface OrderCompoundId {
+  readonly orderId: OrderId;
+  readonly restaurantId: RestaurantId;
+}
+export interface CurrentOrder extends Pick<OrderPage, "reload"> {
+  /** Absent until the order has been found; from then on the same. */
+  readonly order: Dynamic<Ref<OrderInfo> | undefined>;
+}
+
+const sameOrder = (a: OrderInfo | undefined, b: OrderInfo | undefined): boolean => equal(optional(OrderInfo), a, b);
+
+/** Follows an order in the live data, and asks the backend for it as long as those don't have it. */
+export function currentOrder(
+  { backend, orderStore }: Pick<OrderPageEnv, "backend" | "orderStore">,
+  ids: OrderCompoundId,
+): CurrentOrder {
+  const order = newRef<Ref<OrderInfo> | undefined>(undefined);
+  function show(now: OrderInfo): void {
+    const shown = order.read();
+    if (!shown) order.write(newRef(now));
+    else if (!sameOrder(shown.read(), now)) shown.write(now);
+  }
+
+  const live: Dynamic<OrderInfo | undefined> = orderStore.order?.(ids.orderId) ?? constDyn(undefined);
+  // Compared with the live data before it: another order's change would undo what was changed here.
+  forEachDyn((now) => now && show(now), uniqDynBy(sameOrder, live));
+
+  const startScoped = scopedTasks();
+  let [asked, shownAnswer] = [0, 0]; // an answer that a younger one has overtaken is out of date
+  const reload = (): void => {
+    if (live.read()) return;
+    const mine = ++asked;
+    startScoped(async (signal) => {
+      const answer = await backend.getOrderDetails(ids, signal);
+      if (!answer.ok || mine < shownAnswer || live.read()) return;
+      shownAnswer = mine;
+      show(answer.value.order);
+    });
+  };
+  reload();
+  return { order: order.dynamic, reload };
+}

@@ -1,0 +1,216 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { Backend } from "../../../backend/backend.ts";
+import { handClock } from "../../../core/handClock.ts";
+import { TZLabel } from "../../../core/localDateTime.ts";
+import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
+import { newSlot } from "../../../fennic/dom/slot.ts";
+import { constDyn } from "../../../fennic/dynamic.ts";
+import { translateTextIn } from "../../../i18n/texts.ts";
+import { StaffId } from "../../../model/ids.ts";
+import { OrdersUpdate } from "../../../model/liveData.ts";
+import { emptyMenu } from "../../../model/menu/menuDocument.ts";
+import type { Confirmation } from "../../../model/orders/confirmation.ts";
+import type { ConfirmOrderResult, OrderInfo } from "../../../model/orders/orderInfo.ts";
+import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
+import { newOrderStore } from "../../../stores/orderStore.ts";
+import { decided, scriptedLiveData, testOrder } from "../../../stores/scriptedLiveData.ts";
+import { emptyGlobalInfo } from "../../../ui/globalInfo.ts";
+import { build, find, texts } from "../../../ui/testPage.ts";
+import type { PrintService } from "../../printing/printService.ts";
+import type { OrderPageEnv } from "./currentOrder.ts";
+import { incomingOrderDetailsPage } from "./orderPage.ts";
+
+beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
+afterEach(() => vi.restoreAllMocks());
+
+const noon = UTCTime("2025-03-10T12:00Z");
+const waiting = (changes: Partial<OrderInfo> = {}): OrderInfo =>
+  testOrder(7, {
+    orderedAt: noon,
+    requestedFulfillmentTime: undefined,
+    canBeRejected: true,
+    locale: "EN",
+    ...changes,
+  });
+const staffInfo = {
+  timezone: TZLabel("Europe/Warsaw"),
+  startOfDayOffset: 0,
+  country: "PL",
+  developmentFeatures: new Set(),
+  permissions: new Set(),
+  restaurants: [],
+  staffId: 5,
+  username: "anna",
+} as unknown as StaffInfo;
+const confirmed: ConfirmOrderResult = { tag: "Confirmed", status: true };
+
+/** The page of order 7, and everything it tells its surroundings. */
+function openPage(...held: readonly OrderInfo[]) {
+  const clock = handClock(noon);
+  const live = scriptedLiveData();
+  const confirmOrder = vi.fn<Backend["confirmOrder"]>(async () => ({
+    ok: true,
+    value: { success: true, result: confirmed },
+  }));
+  const getOrderDetails = vi.fn<Backend["getOrderDetails"]>(async () => ({ ok: false, error: "none" }));
+  const printOrder = vi.fn<PrintService["printOrder"]>(async () => {});
+  const orderConfirmed = vi.fn<OrderPageEnv["orderConfirmed"]>();
+  const trackEvent = vi.fn<OrderPageEnv["trackEvent"]>();
+  const backend = { confirmOrder, getOrderDetails } as Partial<Backend> as Backend;
+  const update = (...orders: readonly OrderInfo[]) => live.send("Orders", OrdersUpdate.encode({ orders }));
+  const [orderStore, page] = build(() => {
+    const store = newOrderStore({ ...live.source, backend, staffInfo, currentTimeD: constDyn(noon) });
+    if (held.length > 0) update(...held);
+    const env = {
+      ...clock,
+      backend,
+      deliveryStatuses: constDyn([]),
+      editOrder: () => {},
+      embedMapApiKey: "",
+      externalCourierJobInfoD: constDyn({
+        mDeliveryJobId: undefined,
+        mExternalCourierJob: undefined,
+        mExternalCourierJobId: undefined,
+      }),
+      globalInfo: emptyGlobalInfo,
+      isTablet: constDyn(true),
+      logAnalytics: () => {},
+      menuStore: { menusFull: constDyn(new Map([[waiting().restaurantId, emptyMenu]])) },
+      orderConfirmed,
+      orderStore: store,
+      print: { autoPrint: constDyn(true), printOrder },
+      staffInfo,
+      trackEvent,
+    } as unknown as OrderPageEnv;
+    const slot = newSlot();
+    const { restaurantId, id: orderId } = waiting();
+    slot.replace(() => incomingOrderDetailsPage(env, { orderId, restaurantId }).body());
+    return [store, slot] as const;
+  });
+  return { clock, confirmOrder, getOrderDetails, printOrder, orderConfirmed, trackEvent, update, orderStore, page };
+}
+
+const press = (selector: string, place = 0): void => document.querySelectorAll<HTMLElement>(selector)[place]!.click();
+const content = (): readonly string[] => texts(".mdc-dialog__content");
+const inHours = (hours: number): UTCTime => addMilliseconds(noon, hours * 3_600_000);
+const answer = (result: ConfirmOrderResult) => ({ ok: true, value: { success: true, result } }) as const;
+
+test("an order is accepted as soon as the backend says so, whatever becomes of its ticket", async () => {
+  const errors = vi.spyOn(console, "error").mockReturnValue();
+  const { clock, confirmOrder, orderConfirmed, orderStore, printOrder, trackEvent } = openPage(waiting());
+  printOrder.mockRejectedValueOnce(new Error("no paper"));
+  press("[testid=accept]");
+  clock.advance(180_000); // the tiles are others now, but mean the same minutes
+  expect(texts("[testid=acceptConfirm]")[2]).toBe("15 min.\n(13:18)");
+  press("[testid=acceptConfirm]", 2);
+  await vi.waitFor(() => expect(orderConfirmed).toHaveBeenCalledTimes(1));
+  const status = { tag: "Accepted", deliveryTime: addMilliseconds(noon, 18 * 60_000) };
+  expect(confirmOrder.mock.calls[0]![0]).toMatchObject({ orderId: 7, confirmationStatus: status });
+  expect(orderStore.incomingOrders.read()).toEqual([]);
+  expect(orderConfirmed.mock.calls[0]![0].confirmation).toMatchObject({ status, source: { staffName: "anna" } });
+  const success = ["success", true];
+  expect(trackEvent).toHaveBeenCalledWith("vek:order_confirmation", [["orderId", 7], success]);
+  expect(find("footer.footer-fixed").innerText).toBe("");
+  await vi.waitFor(() => expect(errors).toHaveBeenCalledTimes(1));
+  expect(printOrder).toHaveBeenCalledTimes(1);
+});
+
+test("an answer that comes after the page was left still counts, but leads nowhere", async () => {
+  const { confirmOrder, orderConfirmed, orderStore, page, printOrder, trackEvent } = openPage(waiting());
+  let send = (): void => {};
+  confirmOrder.mockReturnValue(new Promise((resolve) => (send = () => resolve(answer(confirmed)))));
+  press("[testid=accept]");
+  press("[testid=acceptConfirm]");
+  expect(texts(".footer-fixed [role=progressbar]")).toHaveLength(1);
+  page.replace(() => {});
+  send();
+  await vi.waitFor(() => expect(trackEvent).toHaveBeenCalled());
+  expect(orderStore.incomingOrders.read()).toEqual([]);
+  expect(printOrder).toHaveBeenCalledTimes(1);
+  expect(orderConfirmed).not.toHaveBeenCalled();
+});
+
+const earlier = (status: Confirmation["status"]): ConfirmOrderResult => ({
+  tag: "AlreadyConfirmed",
+  confirmation: { ...decided.confirmation!, status, source: { tag: "PR", staffId: StaffId(6), staffName: "Jan" } },
+});
+const failed = "The order taking was unsuccessful. Try again.";
+const refusals: readonly [string, Awaited<ReturnType<Backend["confirmOrder"]>>, message: string, open: boolean][] = [
+  ["the call fails", { ok: false, error: "offline" }, failed, true],
+  ["the backend doesn't take it", answer({ tag: "Confirmed", status: false }), failed, true],
+  [
+    "somebody has accepted",
+    answer(earlier({ tag: "Accepted", deliveryTime: noon })),
+    "The order has already been confirmed.\n\nAccepted by: Jan",
+    false,
+  ],
+  ["somebody has rejected", answer(earlier({ tag: "Rejected" })), "The order has already been cancelled.", false],
+];
+test.each(refusals)("no success is shown when %s", async (_, refusal, message, isOpen) => {
+  const { confirmOrder, orderConfirmed, orderStore, printOrder, trackEvent } = openPage(waiting());
+  confirmOrder.mockResolvedValue(refusal);
+  press("[testid=accept]");
+  press("[testid=acceptConfirm]");
+  await vi.waitFor(() => expect(content()).toEqual([message]));
+  expect(find("[role=alertdialog]").id).toBe("message-dialog");
+  expect(texts("[testid=accept]")).toHaveLength(isOpen ? 1 : 0);
+  expect(orderStore.incomingOrders.read()).toHaveLength(1);
+  expect(trackEvent.mock.lastCall![1]).toContainEqual(["success", false]);
+  expect([orderConfirmed.mock.calls, printOrder.mock.calls]).toEqual([[], []]);
+});
+
+test("a rejection gives its reason in the customer's language", async () => {
+  const { confirmOrder, orderConfirmed, printOrder } = openPage(waiting({ locale: "PL" }));
+  press("[testid=reject]");
+  expect(texts("#order-reject-dialog li")).toHaveLength(5);
+  press("[testid=rejectConfirm]");
+  const reason = translateTextIn("PL", "order.rejectReason.tooManyOrders");
+  expect(confirmOrder.mock.calls[0]![0]).toMatchObject({ confirmationStatus: { tag: "Rejected" }, message: reason });
+  expect(find("[testid=rejectConfirm]").hasAttribute("disabled")).toBe(true);
+  await vi.waitFor(() => expect(orderConfirmed).toHaveBeenCalledTimes(1));
+  expect(content()).toEqual([]);
+  expect(printOrder).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["today", inHours(3), "Order delivery time: 16:00", 1],
+  ["on another day", inHours(27), "Order delivery time: 11.03.2025 16:00", 0],
+])("an order for later is accepted for its own time: %s", async (_, requested, description, tickets) => {
+  const { confirmOrder, orderConfirmed, printOrder } = openPage(waiting({ requestedFulfillmentTime: requested }));
+  press("[testid=accept]");
+  expect(content()).toEqual([description]);
+  press("[testid=acceptConfirm]");
+  await vi.waitFor(() => expect(orderConfirmed).toHaveBeenCalledTimes(1));
+  expect(confirmOrder.mock.calls[0]![0].confirmationStatus).toEqual({ tag: "Accepted", deliveryTime: requested });
+  expect(printOrder).toHaveBeenCalledTimes(tickets);
+});
+
+test("whatever way a dialog was left, it opens again", async () => {
+  openPage(waiting());
+  const opened = (id: string) =>
+    vi.waitFor(() => expect(find(`aside.mdc-dialog--open:not(.mdc-dialog--opening) ${id}`)).toBeTruthy());
+  const gone = () => vi.waitFor(() => expect(texts("aside")).toEqual([]));
+  for (const leave of ["{Escape}", "{Enter}"]) {
+    press("[testid=accept]");
+    await opened("[data-field-id='FulfillmentTimeDialog.close']");
+    find("[data-field-id='FulfillmentTimeDialog.close']").focus();
+    await userEvent.keyboard(leave);
+    await gone();
+  }
+  press("[testid=reject]");
+  await opened("#order-reject-dialog");
+  press(".mdc-dialog__scrim");
+  await gone();
+  press("[testid=accept]");
+  await opened("[testid=acceptConfirm]");
+});
+
+test("an order that the live data lack comes from the backend, until they have it", async () => {
+  const { getOrderDetails, update } = openPage();
+  expect(texts(".loading-progress")).toHaveLength(1);
+  expect(getOrderDetails).toHaveBeenCalledTimes(1);
+  update(waiting({ restaurantName: "Roma" }));
+  expect(texts(".loading-progress")).toEqual([]);
+  expect(find(".order-details").innerText).toContain("Roma");
+});

@@ -1,0 +1,25 @@
+import type { TripStatus } from "../../../model/delivery/deliveryJob.ts";
+import { isConfirmed, isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import type { PaymentMethod } from "../../../model/orders/payment.ts";
+import { mayEditInvoices } from "../../../model/staff/permissions.ts";
+import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
+
+// What an order allows
+
+/** Neither accepted nor rejected yet. */
+export const isAwaitingConfirmation = (order: OrderInfo): boolean => !isConfirmed(order) && !isInvalidated(order);
+
+/** An order of the till has its VAT id in the till; a printed receipt keeps it. */
+export const canChangeVatId = ({ hasOrderDraft, receiptInfo }: OrderInfo): boolean => !receiptInfo && !hasOrderDraft;
+
+/** Not once it is paid, or settled by transfer. */
+export const canChangePaymentMethod = (method: PaymentMethod): boolean =>
+  method === "Offline" || method === "Cash" || method === "Card" || method === "CashAndCard";
+
+/** In the till, given the trips that carry the order's delivery jobs: none of them may have begun. */
+export function canEditOrder(order: OrderInfo, staff: StaffInfo, trips: readonly (TripStatus | undefined)[]): boolean {
+  if (!order.hasOrderDraft || order.receiptInfo) return false;
+  if (order.invoiceInfo && !mayEditInvoices(staff)) return false;
+  return trips.every((status) => status === undefined || status === "New");
+}

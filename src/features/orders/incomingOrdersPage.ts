@@ -1,0 +1,109 @@
+import type { OrderStore } from "../../stores/orderStore.ts";
+import { recordOrderStages } from "../../stores/orderStages.ts";
+import type { UTCTime } from "../../core/utcTime.ts";
+import { dynText, text } from "../../fennic/dom/builder.ts";
+import { whenDyn } from "../../fennic/dom/dynWidget.ts";
+import { withClass } from "../../fennic/dom/props.ts";
+import { constDyn, forEachDyn } from "../../fennic/dynamic.ts";
+import type { Dynamic } from "../../fennic/dynamic.ts";
+import { formatMoney } from "../../i18n/currency.ts";
+import { translateText } from "../../i18n/texts.ts";
+import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import {
+  customerDisplayName,
+  deliveryAddressLines,
+  fulfillmentMethodLabel,
+  roundedUpMinutesText,
+} from "../../model/orders/orderTexts.ts";
+import { container, lineBreak, listCol, listItemSecondaryText, listItemText, mainContent } from "../../ui/elements.ts";
+import { iconLocationOn } from "../../ui/icons.ts";
+import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
+import type { PageLayout } from "../../ui/pageLayout.ts";
+import type { Session } from "../session.ts";
+import { lineIcon } from "./itemDetails.ts";
+import { newOrderButton, noOrders } from "./listParts.ts";
+import { orderItemsLine, orderListRow, orderOriginCell, pickupText } from "./orderListRow.ts";
+import { orderRows } from "./orderRows.ts";
+
+type OfSession =
+  | "addNewOrder"
+  | "currentTime"
+  | "externalCourierJobsStore"
+  | "globalInfo"
+  | "isDashboardAvailable"
+  | "isTablet"
+  | "tz";
+export interface IncomingOrdersEnv extends Pick<Session, OfSession> {
+  readonly orderStore: Pick<OrderStore, "incomingOrders" | "orderStageHistory">;
+  readonly viewOrder: (order: OrderInfo) => void;
+}
+
+/** The minute that has begun since the order came; a clock behind the backend's still shows the first. */
+const ageText = (now: UTCTime, orderedAt: UTCTime): string =>
+  roundedUpMinutesText(Math.max(0, now - orderedAt) / 60_000 + 1);
+
+function fulfillmentLine({ fulfillmentMethod: method }: OrderInfo): void {
+  listItemSecondaryText(() => {
+    if (method.tag !== "Delivery") return text(fulfillmentMethodLabel(method));
+    const [place, street] = deliveryAddressLines(method.deliveryAddress);
+    text(place);
+    lineBreak();
+    text(street);
+    if (method.deliveryZoneName === undefined) return;
+    lineBreak();
+    lineIcon(iconLocationOn);
+    text(method.deliveryZoneName);
+  });
+}
+
+/** What a row shows of an order that waits for the restaurant's answer. */
+function incomingOrderRow(order: OrderInfo, { currentTime, isTablet }: IncomingOrdersEnv): void {
+  const { fulfillmentMethod: method, orderedAt } = order;
+  orderOriginCell(order);
+  listCol([withClass("list__col--main")], () => {
+    const isPickup = method.tag === "CourierPickup";
+    listItemText(() => text(isPickup ? pickupText(order, method.pickupCode) : customerDisplayName(order.customer)));
+    fulfillmentLine(order);
+    orderItemsLine(order, isTablet);
+  });
+  listCol([withClass("list__col--no-shrink u-text-nowrap order-row__payment")], () => {
+    if (orderedAt !== undefined) dynText(currentTime.map((now) => ageText(now, orderedAt)));
+    lineBreak();
+    text(formatMoney(order.currency, order.total));
+  });
+}
+
+/** The online orders that wait for the restaurant's answer. */
+export function incomingOrdersPage(env: IncomingOrdersEnv): PageLayout {
+  const { orderStore, viewOrder, globalInfo, addNewOrder } = env;
+  const orders: Dynamic<readonly OrderInfo[]> = orderStore.incomingOrders.map((incoming) =>
+    incoming.filter(({ orderedAt }) => orderedAt !== undefined),
+  );
+  const showStage = (shown: readonly OrderInfo[]): void => {
+    const ids = shown.map(({ id }) => id);
+    recordOrderStages(orderStore.orderStageHistory, ids, "Displayed");
+  };
+  forEachDyn(showStage, orders);
+  const isEmpty = orders.map(({ length }) => length === 0);
+  const row = (order: OrderInfo): void =>
+    order.fulfillmentMethod.tag === "DineIn"
+      ? orderListRow({ ...env, order, displayDate: false, withKdsIndicators: false })
+      : incomingOrderRow(order, env);
+  return pageWithToolbar({
+    toolbar: {
+      ...defaultToolbar({ ...globalInfo, incomingOrdersNotification: constDyn(false) }),
+      title: constDyn(translateText("views.incomingOrders.title2")),
+    },
+    body: () =>
+      mainContent([withClass("background")], () =>
+        container([withClass("container--limited")], () => {
+          whenDyn(isEmpty, () => noOrders(env));
+          whenDyn(
+            isEmpty.map((none) => !none),
+            () => orderRows({ entries: orders, viewOrder, row }),
+          );
+          newOrderButton("order/add", addNewOrder);
+        }),
+      ),
+  });
+}

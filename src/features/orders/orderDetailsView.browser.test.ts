@@ -1,0 +1,268 @@
+import { expect, test, vi } from "vitest";
+import { Day } from "../../core/day.ts";
+import { TZLabel } from "../../core/localDateTime.ts";
+import { moneyFromNumber } from "../../core/money.ts";
+import { unsafeDecode } from "../../core/schema.ts";
+import type { Json } from "../../core/schema.ts";
+import { UTCTime } from "../../core/utcTime.ts";
+import { constDyn } from "../../fennic/dynamic.ts";
+import { newRef } from "../../fennic/ref.ts";
+import type { ExternalCourierJob, ExternalCourierState } from "../../model/delivery/externalCourier.ts";
+import { DeliveryJobId, VatId } from "../../model/ids.ts";
+import { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { wholeOrder } from "../../model/orders/wholeOrder.ts";
+import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { actionLink } from "../../ui/link.ts";
+import { build, find, texts } from "../../ui/testPage.ts";
+import { orderDetailsView } from "./orderDetailsView.ts";
+import type { OrderCourier, OrderDeliveryStatus, OrderDetailsInput } from "./orderDetailsView.ts";
+
+const whole = unsafeDecode(OrderInfo, wholeOrder);
+/** An order of which only the necessary is known. */
+const bare: OrderInfo = {
+  ...whole,
+  archivization: undefined,
+  confirmation: undefined,
+  customer: { email: undefined, name: undefined, originalPhone: undefined, phone: undefined },
+  customerCompletedOrders: undefined,
+  externalId: undefined,
+  fulfillmentMethod: { tag: "Takeaway", pickupCode: undefined },
+  generatedCoupons: [],
+  invalidation: undefined,
+  invoiceInfo: undefined,
+  previousReview: undefined,
+  receiptInfo: undefined,
+  requestedFulfillmentTime: undefined,
+  shortId: undefined,
+  userNote: undefined,
+  vatId: undefined,
+  waiterName: undefined,
+};
+const noCourier: OrderCourier = {
+  mDeliveryJobId: undefined,
+  mExternalCourierJob: undefined,
+  mExternalCourierJobId: undefined,
+};
+
+function show(order: OrderInfo, more: Partial<OrderDetailsInput> = {}): void {
+  const nothing = (): void => {};
+  build(() =>
+    orderDetailsView({
+      order,
+      staffInfo: { isOrderManager: false } as StaffInfo,
+      showMap: nothing,
+      timezone: TZLabel("Europe/Warsaw"),
+      country: "PL",
+      displayOrderId: true,
+      deliveryStatuses: constDyn([]),
+      vekCourierMarketEnabled: true,
+      externalCourierJobInfoD: constDyn(noCourier),
+      editOrder: () => actionLink(nothing),
+      canAddCouponsD: constDyn(false),
+      addCoupon: nothing,
+      deleteCoupon: nothing,
+      changePaymentMethodDialog: nothing,
+      openExternalCourierDialog: nothing,
+      editVatIdDialog: nothing,
+      withFooter: constDyn(false),
+      today: constDyn(Day("2024-03-05")),
+      ...more,
+    }),
+  );
+}
+/** Label and value of each row, without the glyphs of icons. */
+function rows(): { readonly [label: string]: string } {
+  const plain = (value: string): string =>
+    value
+      .replaceAll(/[\uE000-\uF8FF]/g, "")
+      .replaceAll(/\s+/g, " ")
+      .trim();
+  const all = Array.from(document.querySelectorAll("tr"), ({ cells }) => [
+    plain(cells[0]!.innerText),
+    plain(cells[1]!.innerText),
+  ]);
+  return Object.fromEntries(all) as { readonly [label: string]: string };
+}
+const buttons = (): readonly string[] =>
+  Array.from(document.querySelectorAll<HTMLElement>("td button"), (button) => button.dataset["fieldId"]!);
+
+test("a whole order shows all that is known of it", () => {
+  show(whole);
+  expect(rows()).toEqual({
+    "Order ID": "1234567",
+    Number: "A17",
+    Created: "05.03.2024 11:15",
+    Restaurant: "Pizza Place",
+    Origin: "Portal, 77",
+    Customer: "Jan 600 100 200",
+    "Vat ID": "6762499999",
+    "Zone name": "Centre 2.7 km",
+    "Delivery address": "Długa 12/5, Kraków",
+    "Customer completed orders": "7",
+    "Order for a specific time": "12:30",
+    Status: "Cancelled: by Wolt integration: changed her mind Online payment has been refunded",
+    Delivery: "Delivery",
+    "Accepted by": "Ola",
+    "Closed by": "Eve",
+    "Payment method": "Cash and card",
+    Coupons: "XYZ Spring",
+    Total: "73,49 zł",
+    Fiscalized: "11:20 (W000123)",
+  });
+  expect(buttons()).toEqual(["", "OrderDetails.changePaymentMethod", "OrderDetails.deleteCoupon"]);
+  expect(texts(".order-lines > li:first-child .list__col").map((shown) => shown.replaceAll("\u{a0}", " "))).toEqual([
+    "Half and half\nPizza\nLarge, Thin\n\u{e26c} well done\n\u{e15b} Onion\n\u{e145} 2 × Olives\n% Happy hour (5,00 zł)",
+    "2 pcs.",
+    "66,50 zł\n61,50 zł",
+  ]);
+});
+
+test("an order of which little is known keeps the rows that always stand", () => {
+  show({ ...bare, tip: { tag: "Tip", contents: moneyFromNumber(0) }, discounts: [], paymentMethod: "Offline" });
+  expect(rows()).toEqual({
+    "Order ID": "1234567",
+    Created: "11:15",
+    Restaurant: "Pizza Place",
+    Origin: "Portal",
+    Customer: "",
+    "Vat ID": "",
+    "Order for a specific time": "As soon as possible",
+    Delivery: "Pick up",
+    "Payment method": "",
+    Total: "73,49 zł",
+  });
+  expect(buttons()).toEqual(["OrderDetails.addVatId", "OrderDetails.changePaymentMethod"]);
+  expect([texts(".order-lines > li").length, texts(".order-notes").length]).toEqual([3, 0]);
+});
+
+test("markup and endless words from outside stay text inside the page", () => {
+  const hostile = `<img src=x onerror="alert(1)"><script>alert(2)</script>${"x".repeat(300)}`;
+  const free =
+    /^(name|note|choice|parameter|category|product|modifier|modifierItem|freebie|message|content|userNote|code|shortId|number|displayId|\w+Name|formattedAddress)$/;
+  const poisoned = (json: Json, key = ""): Json => {
+    if (typeof json === "string") return free.test(key) ? hostile : json;
+    if (Array.isArray(json)) return json.map((one) => poisoned(one as Json, key));
+    if (typeof json !== "object" || json === null) return json;
+    return Object.fromEntries(Object.entries(json).map(([name, value]) => [name, poisoned(value as Json, name)]));
+  };
+  show(unsafeDecode(OrderInfo, poisoned(wholeOrder)));
+  expect(document.querySelectorAll(".order-details :is(img, script)")).toHaveLength(0);
+  expect(find(".order-details").innerText.split("<script>").length - 1).toBeGreaterThan(25);
+  expect(document.documentElement.scrollWidth).toBeLessThanOrEqual(window.innerWidth);
+});
+
+test("each part of a product has its heading and choices, a single part none", () => {
+  const description = whole.items[0]![0]!.description;
+  if (description.tag !== "ProductDescription") throw new Error("The line is no product");
+  const [part] = description.productParts;
+  const line = { ...whole.items[0]![0]!, discounts: [], note: undefined };
+  const productParts = [part!, { ...part!, product: "Diavola", parameters: [] }];
+  show({ ...bare, items: [[{ ...line, description: { ...description, productParts } }]] });
+  expect(texts(".item-part").map((shown) => shown.slice(2))).toEqual(["Margherita", "Diavola"]);
+  expect(texts(".mdc-list-item__secondary-text")[0]).toBe("Pizza\nLarge");
+  expect([find(".item-part__left").closest("li"), find(".item-part__right").closest("li")]).toEqual([
+    find(".order-lines > li"),
+    find(".order-lines > li"),
+  ]);
+});
+
+test("a VAT id can be changed until there is a receipt, in the till for an order of the till", () => {
+  const vatId = VatId("6762499999");
+  const receipt = whole.receiptInfo;
+  const cases: readonly Partial<OrderInfo>[] = [
+    { vatId },
+    { vatId, hasOrderDraft: true },
+    { vatId, receiptInfo: receipt },
+    { receiptInfo: receipt },
+    {},
+  ];
+  const shown = cases.map((fields) => {
+    const before = buttons().length;
+    show({ ...bare, paymentMethod: "Online", ...fields });
+    return buttons().slice(before);
+  });
+  expect(shown).toEqual([["OrderDetails.editVatId"], [], [], [], ["OrderDetails.addVatId"]]);
+});
+
+const delivery = (changes: Partial<OrderDeliveryStatus> = {}): OrderDeliveryStatus => ({
+  deliveryJobId: DeliveryJobId(5),
+  deliveryJobStatus: { tag: "Awaiting" },
+  tripRef: undefined,
+  tripStatus: undefined,
+  openDeliveryJob: vi.fn<() => void>(),
+  ...changes,
+});
+const courierJob = (state: ExternalCourierState): ExternalCourierJob => ({
+  courier: {
+    tag: "Unknown",
+    info: {
+      cancellable: "CancellableWithFee",
+      currency: undefined,
+      eta: undefined,
+      etaUTC: UTCTime("2024-03-05T12:00Z"),
+      externalId: undefined,
+      price: undefined,
+      providerName: "Rider",
+      state,
+    },
+  },
+  id: 8,
+  isAccepted: state.tag === "Accepted",
+  orderId: whole.id,
+  restaurantId: whole.restaurantId,
+  scheduledTime: UTCTime("2024-03-05T12:00Z"),
+});
+
+test("deliveries follow the store without being rebuilt under the finger", () => {
+  const statuses = newRef<readonly OrderDeliveryStatus[]>([delivery()]);
+  const courier = newRef(noCourier);
+  const withDraft = { ...bare, hasOrderDraft: true };
+  show(withDraft, { deliveryStatuses: statuses.dynamic, externalCourierJobInfoD: courier.dynamic });
+  const button = find("[data-field-id='OrderDetails.openDeliveryJob']");
+  find("[data-field-id='Order.edit']");
+  statuses.write([delivery()]);
+  expect(button.isConnected).toBe(true);
+  statuses.write([delivery({ deliveryJobStatus: { tag: "InDelivery" }, tripStatus: "InProgress" })]);
+  expect([button.isConnected, find(".icon-status").title]).toEqual([false, "In delivery"]);
+  expect(document.querySelector("[data-field-id='Order.edit']")).toBeNull();
+  courier.write({ ...noCourier, mExternalCourierJob: courierJob({ tag: "Accepted" }) });
+  expect([rows()["Delivery"], document.querySelector("td [data-field-id='OrderDetails.openDeliveryJob']")]).toEqual([
+    "Delivery job",
+    null,
+  ]);
+});
+
+test("the courier's row tells of the booked one or offers to book one", () => {
+  const courier = newRef(noCourier);
+  const open = vi.fn<(job: DeliveryJobId) => void>();
+  const order = { ...bare, fulfillmentMethod: whole.fulfillmentMethod };
+  show(order, { externalCourierJobInfoD: courier.dynamic, openExternalCourierDialog: open });
+  const row = (change: Partial<OrderCourier>): string | undefined => {
+    courier.write({ ...noCourier, ...change });
+    return rows()["External courier"];
+  };
+  const mDeliveryJobId = DeliveryJobId(5);
+  expect(row({})).toBeUndefined();
+  expect(row({ mDeliveryJobId })).toBe("");
+  find("[data-field-id='OrderDetails.openExternalCourierDialog']").click();
+  expect(open).toHaveBeenCalledWith(mDeliveryJobId);
+  expect(row({ mDeliveryJobId, mExternalCourierJob: courierJob({ tag: "Accepted" }) })).toBe("Rider (13:00)");
+  expect((find("[data-field-id='OrderDetails.openExternalCourierDialog']") as HTMLButtonElement).disabled).toBe(true);
+  expect(row({ mDeliveryJobId, mExternalCourierJob: courierJob({ tag: "Rejected" }) })).toBe(
+    "External delivery order rejected by Rider",
+  );
+  expect(row({ mExternalCourierJob: courierJob({ tag: "CancellationFailed" }) })).toBe(
+    "Delivery cancellation failed, contact Rider",
+  );
+});
+
+test("coupons have a row while one can be made, and the time follows the date", () => {
+  const canAdd = newRef(false);
+  const today = newRef(Day("2024-03-04"));
+  const requested = { ...bare, requestedFulfillmentTime: whole.requestedFulfillmentTime };
+  show(requested, { canAddCouponsD: canAdd.dynamic, today: today.dynamic });
+  expect([rows()["Coupons"], rows()["Order for a specific time"]]).toEqual([undefined, "05.03.2024 12:30"]);
+  canAdd.write(true);
+  today.write(Day("2024-03-05"));
+  expect([rows()["Coupons"], rows()["Order for a specific time"]]).toEqual(["", "12:30"]);
+});

@@ -1,0 +1,177 @@
+import { formatDateTimeDMYHM, formatTimeHM, utcToLocalDateTime } from "../../core/localDateTime.ts";
+import type { UTCTime } from "../../core/utcTime.ts";
+import { el, text } from "../../fennic/dom/builder.ts";
+import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
+import { attrs, dynClassUnless, withClass } from "../../fennic/dom/props.ts";
+import type { Dynamic } from "../../fennic/dynamic.ts";
+import { formatMoney } from "../../i18n/currency.ts";
+import { shortDurationText } from "../../i18n/durationText.ts";
+import { translateText, translateWith } from "../../i18n/texts.ts";
+import type { ExternalCourierInfo, ExternalCourierJob } from "../../model/delivery/externalCourier.ts";
+import { orderLines } from "../../model/orders/orderInfo.ts";
+import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import {
+  customerDisplayName,
+  fulfillmentMethodLabel,
+  orderOriginLabel,
+  paymentMethodShortLabel,
+} from "../../model/orders/orderTexts.ts";
+import { shortDeliveryAddress } from "../../model/orders/shortDeliveryAddress.ts";
+import type { DineInLocation } from "../../model/places.ts";
+import { lineBreak, listCol, listItemSecondaryText, listItemText, listStatus } from "../../ui/elements.ts";
+import { iconWith } from "../../ui/icon.ts";
+import { iconCheckCircle, iconClose, iconNote, iconReceiptLong, iconSoupKitchen, iconWarning } from "../../ui/icons.ts";
+import type { Icon } from "../../ui/icons.ts";
+import { isPastEstimate } from "../delivery/courierRules.ts";
+import type { Session } from "../session.ts";
+import { courierTroubleText } from "./courierTrouble.ts";
+import { lineIcon } from "./itemDetails.ts";
+import { orderOriginIcon, orderOriginName } from "./orderOrigin.ts";
+import { orderPreparationStatus, preparationStatusIcon, preparationStatusText } from "./preparationStatus.ts";
+import type { PreparationStatus } from "./preparationStatus.ts";
+
+export interface OrderRowInput extends Pick<Session, "currentTime" | "tz" | "isTablet" | "externalCourierJobsStore"> {
+  readonly order: OrderInfo;
+  /** Whether the time has its date with it. */
+  readonly displayDate: boolean;
+  /** Whether the row says how far the kitchen is, rather than only that all is ready. */
+  readonly withKdsIndicators: boolean;
+}
+
+const joinGiven = (parts: readonly (string | undefined)[]): string => parts.filter((part) => part).join(", ");
+const brackets = (inside: string): string => (inside === "" ? "" : ` (${inside})`);
+
+// What both forms of a row have
+
+/** "3x Margherita, Tiramisu"; at most two lines of it on a narrow window. */
+export function orderItemsLine(order: OrderInfo, isTablet: Dynamic<boolean>): void {
+  const items = orderLines(order).map(({ name, quantity }) => (quantity > 1 ? `${quantity}x ${name}` : name));
+  listItemSecondaryText([dynClassUnless(isTablet, "u-row-text-truncate-2-lines")], () => text(items.join(", ")));
+}
+
+export const orderOriginCell = (order: OrderInfo, below = (): void => {}): void =>
+  listCol([withClass("list__col--no-shrink order-row__origin")], () => {
+    const name = orderOriginLabel(order.originV2);
+    el("img", [attrs({ src: orderOriginIcon(order), alt: name, title: name })]);
+    below();
+  });
+
+/** Whom the courier of an outside platform asks for. */
+export const pickupText = (order: OrderInfo, pickupCode: string | undefined): string =>
+  joinGiven([orderOriginName(order), pickupCode]);
+
+// The row of an order that is under way or done
+
+function tableText(location: DineInLocation): string {
+  const number = location.tag === "Table" ? `${location.number}` : `${location.pointName}, ${location.areaName}`;
+  return translateWith("order.attributes.tableNumber", { number });
+}
+function customerText(order: OrderInfo): string {
+  const { customer, fulfillmentMethod: method } = order;
+  const name = customerDisplayName(customer);
+  if (method.tag === "CourierPickup") return pickupText(order, method.pickupCode);
+  return method.tag === "DineIn" && method.location ? tableText(method.location) + brackets(name) : name;
+}
+
+/** An icon that stands for a word of its own. */
+const meaningIcon = (shown: Icon, meaning: string, classText = ""): void =>
+  el("span", [attrs({ role: "img", title: meaning })], () =>
+    iconWith([withClass(`md-18 u-va-middle ${classText}`.trim())], shown),
+  );
+
+function customerLine(order: OrderInfo, isReady: boolean): void {
+  const shown = customerText(order);
+  listItemText(() => {
+    text(shown);
+    if (!isReady) return;
+    if (shown !== "") text("\u{a0}");
+    meaningIcon(iconCheckCircle, preparationStatusText("PreparationDone"), "u-color-success");
+  });
+}
+
+function pickupEstimate({ etaUTC, providerName: courierName }: ExternalCourierInfo, now: UTCTime): string {
+  if (etaUTC === undefined) return translateWith("order.externalCourier.pickupNoEstimate", { courierName });
+  const minutes = (etaUTC - now) / 60_000;
+  if (minutes <= 0) return translateWith("order.externalCourier.pickupInThePast", { courierName });
+  return translateWith("order.externalCourier.pickupEstimate2", { courierName, time: shortDurationText(minutes) });
+}
+function courierLine(job: ExternalCourierJob | undefined, currentTime: Dynamic<UTCTime>): void {
+  if (!job || !isPastEstimate(job)) return;
+  const { info } = job.courier;
+  const trouble = courierTroubleText(info);
+  if (trouble === undefined) {
+    return listItemSecondaryText(() => dynWidgetWith(currentTime, (now) => text(pickupEstimate(info, now))));
+  }
+  const failed = info.state.tag === "CancellationFailed" ? [withClass("u-color-error")] : [];
+  listItemSecondaryText(failed, () => text(trouble));
+}
+
+function stateLine({ confirmation, invalidation }: OrderInfo): void {
+  const line = (shown: Icon, state: string): void =>
+    listItemSecondaryText(() => {
+      lineIcon(shown, "u-color-danger");
+      text(state);
+    });
+  if (invalidation) line(iconWarning, translateText("order.invalidation.invalidatedShort"));
+  else if (confirmation?.status.tag === "Rejected") line(iconClose, translateText("order.status.rejected"));
+}
+
+function timeText({ order, displayDate, tz }: OrderRowInput): string {
+  const { orderedAt, requestedFulfillmentTime: requested } = order;
+  const time = requested ?? orderedAt;
+  if (time === undefined) return "";
+  const shown = (displayDate ? formatDateTimeDMYHM : formatTimeHM)(utcToLocalDateTime(time, tz));
+  return requested === undefined ? shown : `${translateText("order.for")} ${shown}`;
+}
+
+function paymentCell(input: OrderRowInput, status: PreparationStatus | undefined): void {
+  const { invoiceInfo, receiptInfo, currency, total, paymentMethod } = input.order;
+  listCol([withClass("list__col--no-shrink u-text-nowrap order-row__payment")], () => {
+    el("div", [], () => {
+      if (status) {
+        lineIcon(iconSoupKitchen);
+        text(`${preparationStatusText(status)}, `);
+      }
+      text(timeText(input));
+    });
+    if (invoiceInfo) {
+      meaningIcon(iconNote, invoiceInfo.number);
+      text("\u{a0}");
+    }
+    if (receiptInfo && !receiptInfo.preparedOnly) {
+      meaningIcon(iconReceiptLong, translateText("order.attributes.fiscalized"));
+      text("\u{a0}");
+    }
+    text(formatMoney(currency, total));
+    lineBreak();
+    text(paymentMethodShortLabel(paymentMethod));
+  });
+}
+
+/** What a row shows of an order that has been decided, or that a waiter has taken. */
+export function orderListRow(input: OrderRowInput): void {
+  const { order, withKdsIndicators, currentTime, isTablet, externalCourierJobsStore } = input;
+  const method = order.fulfillmentMethod;
+  const lifecycles = orderLines(order).map(({ itemLifecycle }) => itemLifecycle);
+  const status = orderPreparationStatus(lifecycles);
+  const shownStatus = withKdsIndicators ? status : undefined;
+  if (withKdsIndicators) {
+    listStatus(() => {
+      if (status) preparationStatusIcon(status);
+      else el("span", [withClass("icon-status")]); // keeps the columns of all rows in line
+    });
+  }
+  orderOriginCell(order, () => {
+    if (order.shortId !== undefined) el("div", [], () => text(order.shortId!));
+  });
+  listCol([withClass("list__col--main")], () => {
+    customerLine(order, !withKdsIndicators && status === "PreparationDone");
+    listItemSecondaryText(() =>
+      text(method.tag === "Delivery" ? shortDeliveryAddress(method.deliveryAddress) : fulfillmentMethodLabel(method)),
+    );
+    orderItemsLine(order, isTablet);
+    dynWidgetWith(externalCourierJobsStore.findJobByOrderId(order.id), (job) => courierLine(job, currentTime));
+    stateLine(order);
+  });
+  paymentCell(input, shownStatus);
+}

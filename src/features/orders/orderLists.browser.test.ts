@@ -1,0 +1,284 @@
+import { expect, test, vi } from "vitest";
+import type { TZLabel } from "../../core/localDateTime.ts";
+import { unsafeDecode } from "../../core/schema.ts";
+import { SortedMap } from "../../core/sortedMap.ts";
+import { memoryStorage } from "../../core/storage.ts";
+import { addMilliseconds, UTCTime } from "../../core/utcTime.ts";
+import { constDyn } from "../../fennic/dynamic.ts";
+import { newRef } from "../../fennic/ref.ts";
+import type { ExternalCourierInfo, ExternalCourierJob } from "../../model/delivery/externalCourier.ts";
+import { OrderId, ServingAreaId } from "../../model/ids.ts";
+import type { ItemInfo, ItemLifecycle } from "../../model/orders/item.ts";
+import { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { wholeOrder } from "../../model/orders/wholeOrder.ts";
+import { emptyExternalCourierJobsStore } from "../../stores/deliveryStore.ts";
+import type { OrderStageHistory } from "../../stores/orderStages.ts";
+import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
+import type { PageLayout } from "../../ui/pageLayout.ts";
+import { build, find, texts, wait } from "../../ui/testPage.ts";
+import { appToolbar } from "../../ui/toolbar.ts";
+import { incomingOrdersPage } from "./incomingOrdersPage.ts";
+import type { IncomingOrdersEnv } from "./incomingOrdersPage.ts";
+import { orderListPage } from "./orderListPage.ts";
+import type { OrderListEnv } from "./orderListPage.ts";
+
+const now = UTCTime("2024-03-05T10:20:00Z");
+const whole = unsafeDecode(OrderInfo, wholeOrder);
+const soup: ItemInfo = { ...whole.items[0]![0]!, name: "Soup", quantity: 1, itemLifecycle: undefined };
+const none = { requestedFulfillmentTime: undefined, invalidation: undefined, invoiceInfo: undefined };
+const plain: OrderInfo = { ...whole, ...none, receiptInfo: undefined, shortId: undefined, items: [[soup]] };
+const order = (id: number, changes: Partial<OrderInfo> = {}): OrderInfo => ({ ...plain, id: OrderId(id), ...changes });
+const cooked = (...states: readonly (ItemLifecycle | undefined)[]): Partial<OrderInfo> => ({
+  items: states.map((itemLifecycle) => [{ ...soup, itemLifecycle }]),
+});
+
+const session = {
+  addNewOrder: undefined,
+  currentTime: constDyn(now),
+  externalCourierJobsStore: emptyExternalCourierJobsStore,
+  globalInfo: emptyGlobalInfo,
+  isDashboardAvailable: false,
+  isTablet: constDyn(false),
+  trackEvent: () => {},
+  tz: "Europe/Warsaw" as TZLabel,
+};
+const show = (make: () => PageLayout): void =>
+  build(() => {
+    const { toolbar, body } = make();
+    appToolbar(toolbar!);
+    body();
+  });
+const noOrders = constDyn([]);
+const lists = {
+  currentOrders: noOrders,
+  plannedOrders: noOrders,
+  archiveTodayOrders: noOrders,
+  archiveYesterdayOrders: noOrders,
+};
+function showList(env: Partial<OrderListEnv>): void {
+  const made: OrderListEnv = {
+    ...session,
+    mode: { tag: "CurrentOrdersMode" },
+    staffInfo: { restaurants: [] },
+    userStorage: memoryStorage(),
+    orderStore: lists,
+    backend: { searchOrdersByVatId: () => new Promise(() => {}) },
+    viewOrder: () => {},
+    enterSearchMode: () => {},
+    exitSearchMode: () => {},
+    ...env,
+  };
+  show(() => orderListPage(made));
+}
+const showCurrent = (orders: readonly OrderInfo[], env: Partial<OrderListEnv> = {}): void =>
+  showList({ orderStore: { ...lists, currentOrders: constDyn(orders) }, ...env });
+const rows = (): readonly string[] =>
+  texts(".order-row .list__col--main").map((shown) => shown.replaceAll("\n", " | "));
+const rightSides = (): readonly string[] =>
+  texts(".order-row__payment").map((shown) => shown.replaceAll("\n", " | ").replaceAll("\u{a0}", " "));
+const chip = (label: string): void =>
+  [...document.querySelectorAll<HTMLElement>(".mdc-chip")].find(({ innerText }) => innerText === label)!.click();
+
+test("a row says whose order it is, where it goes and what is in it", () => {
+  const dineIn = (location: OrderInfo["fulfillmentMethod"] & { readonly tag: "DineIn" }) => ({
+    fulfillmentMethod: location,
+  });
+  const nobody = { ...plain.customer, name: "", phone: undefined };
+  const terrace = { tag: "ServingLocation", areaId: ServingAreaId(1), areaName: "Terrace", pointName: "T2" } as const;
+  const pickup = { tag: "CourierPickup", deliveryFee: plain.total, pickupCode: "77" } as const;
+  showCurrent([
+    order(1),
+    order(2, { ...dineIn({ tag: "DineIn", location: { tag: "Table", number: 4 } }), customer: nobody }),
+    order(3, dineIn({ tag: "DineIn", location: terrace })),
+    order(4, { fulfillmentMethod: pickup }),
+    order(5, { fulfillmentMethod: pickup, originV2: { tag: "Phone" } }),
+    order(6, { items: [[{ ...soup, quantity: 3 }], [soup]], invalidation: whole.invalidation }),
+    order(7, { confirmation: { ...plain.confirmation!, status: { tag: "Rejected" } } }),
+  ]);
+  expect(rows()).toEqual([
+    "Jan | Długa 12, Kraków | Soup",
+    "Table 4 | Dine in | Soup",
+    "Table T2, Terrace (Jan) | Dine in | Soup",
+    "Wolt, 77 | Courier pickup | Soup",
+    "77 | Courier pickup | Soup",
+    expect.stringMatching(/^Jan \| Długa 12, Kraków \| 3x Soup, Soup \| .*Cancelled$/),
+    expect.stringMatching(/Order rejected$/),
+  ]);
+});
+
+test("the right side holds the time, the papers and the payment", () => {
+  const requested = { requestedFulfillmentTime: UTCTime("2024-03-05T11:30:00Z") };
+  const papers = { invoiceInfo: whole.invoiceInfo, receiptInfo: whole.receiptInfo };
+  const prepared = { receiptInfo: { ...whole.receiptInfo!, preparedOnly: true } };
+  showCurrent([order(1), order(2, { ...requested, ...papers }), order(3, prepared)]);
+  const money = "73,49 zł | Cash and card";
+  expect(rightSides().map((side) => side.replaceAll(/[^ -~ł]/g, "").trim())).toEqual([
+    `11:15 | ${money}`,
+    expect.stringMatching(/^for 12:30 \| +73,49 zł/),
+    `11:15 | ${money}`,
+  ]);
+  const titles = [...document.querySelectorAll(".order-row__payment [title]")].map((one) => one.getAttribute("title"));
+  expect(titles).toEqual(["FV 1/2024", "Fiscalized"]);
+});
+
+test("what the kitchen has done shows as a badge, or as a check where there is no kitchen display", () => {
+  const orders = [order(1, cooked("CookingStarted", undefined)), order(2, cooked("ReadyToBeServed", undefined))];
+  const marks = (): readonly (string | null)[] =>
+    [...document.querySelectorAll(".order-row [role=img]")].map((mark) => mark.getAttribute("title"));
+  showCurrent(orders);
+  expect(marks()).toEqual(["Done"]);
+  document.body.replaceChildren();
+  showCurrent(orders, { staffInfo: { restaurants: [{ vekKdsEnabled: true }] as never } });
+  expect(marks()).toEqual(["In progress", "Done"]);
+  expect(rightSides()[0]).toMatch(/In progress, 11:15/);
+});
+
+test("the courier's line follows the clock", () => {
+  const etaUTC = addMilliseconds(now, 90_000);
+  const info = { providerName: "Wolt", etaUTC, state: { tag: "Accepted" } } as ExternalCourierInfo;
+  const job = newRef<ExternalCourierInfo>(info);
+  const currentTime = newRef(now);
+  showCurrent([order(1)], {
+    currentTime: currentTime.dynamic,
+    externalCourierJobsStore: {
+      ...emptyExternalCourierJobsStore,
+      findJobByOrderId: () =>
+        job.dynamic.map((held) => ({ courier: { tag: "Unknown", info: held } }) as ExternalCourierJob),
+    },
+  });
+  const line = (): string | undefined => rows()[0]!.split(" | ")[3];
+  expect(line()).toBe("Pickup by Wolt courier (1 min)");
+  currentTime.write(etaUTC);
+  expect(line()).toBe("Wolt courier should already be present");
+  job.write({ ...info, etaUTC: undefined });
+  expect(line()).toBe("Pickup by Wolt courier");
+  job.write({ ...info, state: { tag: "Estimate", validUntil: undefined } });
+  expect(line()).toBeUndefined();
+  job.write({ ...info, state: { tag: "CancellationFailed" } });
+  expect(line()).toBe("Delivery cancellation failed, contact Wolt");
+});
+
+test("the filter holds for all lists and is kept", () => {
+  const userStorage = memoryStorage();
+  const takeaway = order(2, { fulfillmentMethod: { tag: "Takeaway", pickupCode: undefined } });
+  const pickup = order(3, { fulfillmentMethod: { tag: "CourierPickup", deliveryFee: plain.total, pickupCode: "77" } });
+  const archiveTodayOrders = constDyn([order(1), takeaway, pickup]);
+  showList({ userStorage, mode: { tag: "ArchivedOrdersMode" }, orderStore: { ...lists, archiveTodayOrders } });
+  expect(texts(".mdc-chip")).toEqual(["All", "Delivery", "Pick up", "Dine in"]);
+  chip("Delivery");
+  expect(rows()).toHaveLength(2);
+  find("[data-option-id=Yesterday]").click();
+  expect(texts("h2")).toEqual(["No orders"]);
+  document.body.replaceChildren();
+  showCurrent([takeaway], { userStorage });
+  expect(texts("h2")).toEqual(["All orders are handled"]);
+  chip("All");
+  expect(rows()).toHaveLength(1);
+});
+
+test("planned orders stand below their local dates", () => {
+  const due = (id: number, time: string): OrderInfo => order(id, { requestedFulfillmentTime: UTCTime(time) });
+  const planned = [due(1, "2024-03-06T23:30:00Z"), due(2, "2024-03-06T12:00:00Z"), due(3, "2024-03-06T11:00:00Z")];
+  showList({
+    mode: { tag: "PlannedOrdersMode" },
+    orderStore: { ...lists, plannedOrders: constDyn([...planned, order(4)]) },
+  });
+  expect(texts("h2, .order-row__payment").map((shown) => shown.split("\n")[0])).toEqual([
+    "Wed, 06.03.2024 (2)",
+    "for 12:00",
+    "for 13:00",
+    "Thu, 07.03.2024 (1)",
+    "for 00:30",
+  ]);
+});
+
+test("a search begins with the tenth digit and shows what was found, or why nothing was", async () => {
+  const enterSearchMode = vi.fn<OrderListEnv["enterSearchMode"]>();
+  const answers = [
+    { ok: true, value: { orders: [order(1)] } },
+    { ok: false, error: "NetworkError: refused" },
+  ] as const;
+  const searchOrdersByVatId = vi.fn<OrderListEnv["backend"]["searchOrdersByVatId"]>();
+  for (const answer of answers) searchOrdersByVatId.mockResolvedValueOnce(answer);
+  const search = (vatId: string | undefined): void =>
+    showList({ mode: { tag: "SearchOrdersMode", vatId }, enterSearchMode, backend: { searchOrdersByVatId } });
+  const enter = (value: string): void => {
+    const input = find("#vat-id-search-input") as HTMLInputElement;
+    input.value = value;
+    input.dispatchEvent(new InputEvent("input", { bubbles: true }));
+  };
+
+  search(undefined);
+  await expect.poll(() => document.activeElement?.id).toBe("vat-id-search-input");
+  enter("676249999");
+  enter("676-249-99");
+  expect(enterSearchMode).not.toHaveBeenCalled();
+  enter("6762499999");
+  expect(enterSearchMode.mock.calls).toEqual([["6762499999"]]);
+  expect(searchOrdersByVatId).not.toHaveBeenCalled();
+  document.body.replaceChildren();
+
+  search("6762499999");
+  expect(texts("h2")).toEqual(["No orders"]);
+  await expect.poll(rightSides).toEqual([expect.stringMatching(/^05\.03\.2024 11:15/)]);
+  expect(searchOrdersByVatId.mock.calls[0]![0]).toEqual({ vatId: "6762499999" });
+  expect(enterSearchMode).toHaveBeenCalledTimes(1);
+  enter("676249999");
+  expect(rows()).toEqual([]);
+  document.body.replaceChildren();
+
+  search("6762499999");
+  await expect.poll(() => texts("h2")).toEqual(["NetworkError: refused"]);
+});
+
+test("rows stay in place while orders come, change and go; a long list fills bit by bit", async () => {
+  const viewOrder = vi.fn<OrderListEnv["viewOrder"]>();
+  const orders = newRef<readonly OrderInfo[]>(Array.from({ length: 100 }, (_, i) => order(100 - i)));
+  showList({ viewOrder, orderStore: { ...lists, currentOrders: orders.dynamic } });
+  expect(rows().length).toBeLessThan(100);
+  await expect.poll(rows).toHaveLength(100);
+  const link = find("[data-field-id='OrderDetails.100']");
+  const changed = order(100, { customer: { ...plain.customer, name: "Ewa" } });
+  orders.modify(([, ...others]) => [order(101), changed, ...others.slice(1)]);
+  expect(rows()).toHaveLength(99 + 1);
+  expect(link.innerText).toMatch("Ewa");
+  expect(link.previousElementSibling).toBe(find("[data-field-id='OrderDetails.101']"));
+  link.click();
+  expect(viewOrder.mock.calls).toEqual([[changed]]);
+  await wait(10);
+  orders.write([]);
+  expect(texts("h2")).toEqual(["All orders are handled"]);
+});
+
+test("waiting orders show their age and are marked as displayed", () => {
+  const came = (id: number, minutesAgo: number, changes: Partial<OrderInfo> = {}): OrderInfo =>
+    order(id, { orderedAt: addMilliseconds(now, -60_000 * minutesAgo), ...changes });
+  const currentTime = newRef(now);
+  const orderStageHistory = newRef<OrderStageHistory>(new SortedMap(OrderId));
+  const incomingOrders = newRef<readonly OrderInfo[]>([order(1, { orderedAt: undefined })]);
+  const env: IncomingOrdersEnv = {
+    ...session,
+    currentTime: currentTime.dynamic,
+    isDashboardAvailable: true,
+    orderStore: { incomingOrders: incomingOrders.dynamic, orderStageHistory },
+    viewOrder: () => {},
+  };
+  show(() => incomingOrdersPage(env));
+  expect(texts("h2, main button, .mdc-button")).toEqual(["No orders", expect.stringMatching(/Go to the dashboard$/)]);
+  expect(orderStageHistory.read().size).toBe(0);
+
+  const dineIn = { tag: "DineIn", location: { tag: "Table", number: 4 } } as const;
+  incomingOrders.write([came(4, -0.5), came(3, 3), came(2, 10.5, { fulfillmentMethod: dineIn })]);
+  expect(rows()).toEqual([
+    expect.stringMatching(/^Jan \| 31-147 Kraków \| Długa 12 \| .*Centre \| Soup$/),
+    expect.stringMatching(/^Jan/),
+    "Table 4 (Jan) | Dine in | Soup",
+  ]);
+  const ages = (): readonly string[] => rightSides().map((side) => side.split(" | ")[0]!);
+  expect(ages()).toEqual(["1 min.", "4 min.", "11:09"]);
+  currentTime.write(addMilliseconds(now, 60_000));
+  expect(ages()).toEqual(["2 min.", "5 min.", "11:09"]);
+  expect([...orderStageHistory.read()].map(([id, stages]) => [id, [...stages.keys()]])).toEqual(
+    [2, 3, 4].map((id) => [id, ["Displayed"]]),
+  );
+});

@@ -1,0 +1,143 @@
+import type { Backend } from "../../../backend/backend.ts";
+import { debugLog } from "../../../core/log.ts";
+import type { Result } from "../../../core/result.ts";
+import { equal } from "../../../core/schema.ts";
+import type { AccountId } from "../../../core/uuid.ts";
+import type { LocalNotification, MobileDevice } from "../../../device/mobileDevice.ts";
+import { hostErrorText } from "../../../device/nativePlugin.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import type { PrinterId } from "../../../model/ids.ts";
+import type { TitledDocument } from "../../../model/printing/printCommand.ts";
+import { PrinterInfo } from "../../../model/printing/printer.ts";
+import type { Printer, PrinterForAccount } from "../../../model/printing/printer.ts";
+import {
+  desktopPrintOnSystemPrinter,
+  printEscPosOverTcp,
+  printNonFiscalOnFiscalPrinter,
+  printOnBluetoothPrinter,
+} from "./printDocument.ts";
+import type { DispatchEnv, PrintJob } from "./printDocument.ts";
+import { printingFailedText, reportPrintInternalError } from "./printErrors.ts";
+import type { OpenMessageBox } from "./printErrors.ts";
+
+/** One printout for one of the account's printers. */
+export interface ManagedPrintItem {
+  readonly printerForAccount: PrinterForAccount;
+  readonly copies: number;
+  readonly titledDocument: TitledDocument;
+}
+export interface QueuedPrintJob extends PrintJob {
+  readonly printerId: PrinterId;
+  readonly title: string;
+}
+
+export interface PrintQueueEnv {
+  readonly backend: Pick<Backend, "enqueuePrintJob">;
+  readonly accountId: AccountId;
+  readonly openMessageBox: OpenMessageBox;
+}
+export interface ManagedPrintEnv extends DispatchEnv, PrintQueueEnv {
+  readonly device: DispatchEnv["device"] & Pick<MobileDevice, "scheduleNotification">;
+  /** At the lower edge of the window. */
+  readonly showMessage: (text: string) => void;
+}
+
+export const queuePrintJob = (
+  { backend, accountId }: Omit<PrintQueueEnv, "openMessageBox">,
+  { printerId, document, title, copies }: QueuedPrintJob,
+  signal: AbortSignal,
+): Promise<Result<unknown, string>> =>
+  backend.enqueuePrintJob({ accountId, printerId, job: { tag: "PrintDocument", document, title, copies } }, signal);
+
+/** Leaves the jobs to the terminals that operate their printers. The first refusal ends it. */
+export async function enqueuePrintJobs(
+  env: PrintQueueEnv,
+  jobs: readonly QueuedPrintJob[],
+  signal: AbortSignal,
+): Promise<void> {
+  for (const job of jobs) {
+    const answer = await queuePrintJob(env, job, signal);
+    if (answer.ok) continue;
+    const problem = `Error while enqueueing print job in the backend: ${answer.error}`;
+    throw reportPrintInternalError(env.openMessageBox, problem);
+  }
+}
+
+/** Prints from this terminal. */
+export function printOnManagedPrinter(
+  env: DispatchEnv,
+  { info, ...job }: PrintJob & { readonly info: PrinterInfo },
+  signal: AbortSignal,
+): Promise<void> {
+  const encoding = "AsciiTransliteration";
+  const { document, copies } = job;
+  switch (info.tag) {
+    case "BluetoothPrinter": {
+      const target = { printer: { address: info.ident, name: undefined }, copies };
+      return printOnBluetoothPrinter(env, { target, document, encoding }, signal);
+    }
+    case "SystemPrinter":
+      return desktopPrintOnSystemPrinter(env.device, { ...job, printerName: info.ident }, signal);
+    case "FiscalNetworkPrinter": {
+      const { host, port, protocol } = info;
+      const tag = ({ Posnet: "POSNET", Novitus: "Novitus", Elzab: "ElZab" } as const)[protocol];
+      const connection = { tag, host, port, cashDrawerEnabled: undefined };
+      return printNonFiscalOnFiscalPrinter(env, { ...job, connection }, signal);
+    }
+    case "VoucherNetworkPrinter":
+      return printEscPosOverTcp(info, { ...job, encoding }, signal);
+  }
+}
+
+/** What staff read of a printer's failure. */
+export const failureNotification = (id: number, { name }: Printer, error: unknown): LocalNotification => ({
+  id,
+  title: `${translateText("print.errors.generic")}: ${name}`,
+  text: hostErrorText(error),
+});
+
+async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: AbortSignal): Promise<void> {
+  const { printer } = item.printerForAccount;
+  const { id, name, info } = printer;
+  const { document } = item.titledDocument;
+  try {
+    await printOnManagedPrinter(env, { info, document, copies: item.copies }, signal);
+    debugLog(`[Print.Printer] Printer ${id} (${name}) printed successfully`);
+  } catch (error) {
+    console.error(`[Print.Printer] Printer ${id} (${name}) failed printing`, error);
+    env.device.scheduleNotification(failureNotification(2, printer, error));
+    // Not every host shows notifications, and the next printout takes this one away.
+    env.showMessage(printingFailedText(`${name}: ${hostErrorText(error)}`));
+  }
+}
+
+/** Neighbours for the same printer, whose tickets follow each other. */
+function groupByPrinter(items: readonly ManagedPrintItem[]): readonly (readonly ManagedPrintItem[])[] {
+  const groups: ManagedPrintItem[][] = [];
+  let last: PrinterInfo | undefined;
+  for (const item of items) {
+    const { info } = item.printerForAccount.printer;
+    if (last !== undefined && equal(PrinterInfo, last, info)) groups.at(-1)!.push(item);
+    else groups.push([item]);
+    last = info;
+  }
+  return groups;
+}
+
+/** Queues what other terminals print, then prints the rest here. Staff are told of each printer that fails. */
+export async function printOnManagedPrinters(
+  env: ManagedPrintEnv,
+  items: readonly ManagedPrintItem[],
+  signal: AbortSignal,
+): Promise<void> {
+  const remote = items.filter(({ printerForAccount }) => !printerForAccount.operatedByThisTerminal);
+  const jobs = remote.map(({ printerForAccount, copies, titledDocument }) => {
+    return { ...titledDocument, copies, printerId: printerForAccount.printer.id };
+  });
+  await enqueuePrintJobs(env, jobs, signal);
+  const own = items.filter(({ printerForAccount }) => printerForAccount.operatedByThisTerminal);
+  const printGroup = async (group: readonly ManagedPrintItem[]): Promise<void> => {
+    for (const item of group) await printItem(env, item, signal);
+  };
+  await Promise.all(groupByPrinter(own).map(printGroup));
+}

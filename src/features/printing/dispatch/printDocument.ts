@@ -1,0 +1,137 @@
+import type { Result } from "../../../core/result.ts";
+import type { TrackEvent } from "../../../core/timeTrace.ts";
+import type { BluetoothSerial, MobileDevice } from "../../../device/mobileDevice.ts";
+import { hostErrorText } from "../../../device/nativePlugin.ts";
+import type { TcpAddress } from "../../../device/tcpSocket.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import type { FiscalConnection } from "../../../model/fiscal/fiscalConnection.ts";
+import type { BluetoothDeviceInfo } from "../../../model/printing/hostPrinters.ts";
+import type { PrintCommand } from "../../../model/printing/printCommand.ts";
+import { bluetoothEscPosConfig, escPosCommandsOfDocument, printEscPos } from "../escPos.ts";
+import type { BytePrinter, EscPosEncoding, EscPosInterpreterConfig } from "../escPos.ts";
+import { withBluetoothPrinter, withNetworkEscPosPrinter } from "../escPosPrinter.ts";
+import { printDocumentWidget } from "../render/html.ts";
+import { printHtmlInIframe, renderWidgetToHtml } from "../render/printFrame.ts";
+import type { LegacyPrintSettings } from "../service/legacyPrintSettings.ts";
+import { printerError, reportPrintConfigurationError } from "./printErrors.ts";
+import type { OpenMessageBox } from "./printErrors.ts";
+
+export type FiscalPrinterConnection = Extract<FiscalConnection, { readonly tag: "POSNET" | "Novitus" | "ElZab" }>;
+/** Prints a document once, as a task of the fiscal printer; a refusal brings the text for staff. */
+export type PrintNonFiscal = (
+  connection: FiscalPrinterConnection,
+  document: readonly PrintCommand[],
+  signal: AbortSignal,
+) => Promise<Result<unknown, { readonly error: string }>>;
+
+/** What the ways to a printer need of the session. */
+export interface DispatchEnv {
+  readonly device: Pick<MobileDevice, "bluetooth" | "printSilent">;
+  readonly printSettings: LegacyPrintSettings;
+  readonly openMessageBox: OpenMessageBox;
+  readonly trackEvent: TrackEvent;
+  /** Absent while no fiscal printer takes plain documents. */
+  readonly printNonFiscal: PrintNonFiscal | undefined;
+}
+
+export interface PrintJob {
+  readonly document: readonly PrintCommand[];
+  readonly copies: number;
+}
+export interface EscPosPrintJob extends PrintJob {
+  readonly encoding: EscPosEncoding;
+}
+
+async function timesCopies(copies: number, printOnce: () => Promise<unknown>): Promise<void> {
+  for (let copy = 0; copy < copies; copy += 1) await printOnce();
+}
+
+/** All copies go through one connection. */
+const sendCopies = (config: EscPosInterpreterConfig, { document, copies, encoding }: EscPosPrintJob) => {
+  const commands = escPosCommandsOfDocument(config, document);
+  return (printer: BytePrinter, signal: AbortSignal): Promise<void> =>
+    timesCopies(copies, () => printEscPos(encoding, commands, printer, signal));
+};
+
+export const printEscPosOverTcp = (
+  { host, port, charactersPerLine }: TcpAddress & EscPosInterpreterConfig,
+  job: EscPosPrintJob,
+  signal: AbortSignal,
+): Promise<void> => withNetworkEscPosPrinter({ host, port }, sendCopies({ charactersPerLine }, job), signal);
+
+export const printOnBluetoothEscPosPrinter = (
+  { bluetooth, address }: { readonly bluetooth: BluetoothSerial; readonly address: string },
+  job: EscPosPrintJob,
+  signal: AbortSignal,
+): Promise<void> => withBluetoothPrinter(bluetooth, address, sendCopies(bluetoothEscPosConfig, job), signal);
+
+export interface BluetoothPrintJob extends Omit<EscPosPrintJob, "copies"> {
+  /** Absent: the printer and the number of copies that this device is set to. */
+  readonly target: { readonly printer: BluetoothDeviceInfo; readonly copies: number } | undefined;
+}
+export async function printOnBluetoothPrinter(
+  { device, printSettings, openMessageBox, trackEvent }: DispatchEnv,
+  { target, ...job }: BluetoothPrintJob,
+  signal: AbortSignal,
+): Promise<void> {
+  trackEvent("vek:print_start_dsl", []);
+  const printer = target?.printer ?? printSettings.selectedBluetoothPrinter.read();
+  if (!printer) throw reportPrintConfigurationError(openMessageBox, translateText("print.errors.noPrinterConnected"));
+  const copies = target?.copies ?? printSettings.numCopies.read();
+  await printOnBluetoothEscPosPrinter(
+    { bluetooth: device.bluetooth, address: printer.address },
+    { ...job, copies },
+    signal,
+  );
+}
+
+/** No name: the system's default printer. */
+export function desktopPrintOnSystemPrinter(
+  device: Pick<MobileDevice, "printSilent">,
+  { printerName, document, copies }: PrintJob & { readonly printerName: string | undefined },
+  signal: AbortSignal,
+): Promise<void> {
+  const html = renderWidgetToHtml(() => printDocumentWidget(document));
+  return device.printSilent({ printerName, html, copies }, signal);
+}
+
+export async function desktopPrintOnSelectedPrinter(
+  { device, printSettings, openMessageBox, trackEvent }: DispatchEnv,
+  job: PrintJob,
+  signal: AbortSignal,
+): Promise<void> {
+  const printerName = printSettings.selectedElectronPrinter.read()?.systemName;
+  trackEvent("vek:electron_print", []);
+  try {
+    await desktopPrintOnSystemPrinter(device, { ...job, printerName }, signal);
+  } catch (error) {
+    const message = hostErrorText(error);
+    trackEvent("vek:electron_print_error", [["error", message]]);
+    throw printerError(openMessageBox, message);
+  }
+}
+
+/** The host's dialog asks for the number of copies. */
+export async function webPrint(
+  trackEvent: TrackEvent,
+  document: readonly PrintCommand[],
+  signal: AbortSignal,
+): Promise<void> {
+  trackEvent("vek:web_print_dsl", []);
+  await printHtmlInIframe(() => printDocumentWidget(document), signal);
+}
+
+export async function printNonFiscalOnFiscalPrinter(
+  { openMessageBox, printNonFiscal }: Pick<DispatchEnv, "openMessageBox" | "printNonFiscal">,
+  { connection, document, copies }: PrintJob & { readonly connection: FiscalConnection },
+  signal: AbortSignal,
+): Promise<void> {
+  if (connection.tag === "WKF" || connection.tag === "Dummy" || !printNonFiscal) {
+    const problem = "Configured fiscal printer does not support non-fiscal printing yet it's selected as print backend";
+    throw reportPrintConfigurationError(openMessageBox, problem);
+  }
+  await timesCopies(copies, async () => {
+    const outcome = await printNonFiscal(connection, document, signal);
+    if (!outcome.ok) throw printerError(openMessageBox, outcome.error.error);
+  });
+}

@@ -1,0 +1,32 @@
+import { captureUserReportedErrorMessage } from "../../../device/crashReports.ts";
+import { hostErrorText } from "../../../device/nativePlugin.ts";
+import { translateText, translateWith } from "../../../i18n/texts.ts";
+import { simpleMessage } from "../../../ui/messageBox.ts";
+import type { Message } from "../../../ui/messageBox.ts";
+
+export type OpenMessageBox = (message: Message) => void;
+
+/** A failure that a box has already shown to staff. */
+export class ShownError extends Error {}
+
+function show(open: OpenMessageBox, title: string, message: string): ShownError {
+  open(simpleMessage({ title, message }));
+  return new ShownError(message);
+}
+
+// Each shows its box and gives what is to be thrown.
+
+export const printerError = (open: OpenMessageBox, message: string): ShownError =>
+  show(open, translateText("print.errors.generic"), message);
+
+export const reportPrintConfigurationError = (open: OpenMessageBox, message: string): ShownError =>
+  show(open, "Configuration error", message);
+
+export function reportPrintInternalError(open: OpenMessageBox, message: string): ShownError {
+  captureUserReportedErrorMessage(message, undefined, {});
+  return show(open, "Internal error", message);
+}
+
+/** For the lower edge of the window. */
+export const printingFailedText = (error: unknown): string =>
+  translateWith("print.errors.printingFailed", { details: hostErrorText(error) });

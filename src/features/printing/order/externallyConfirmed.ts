@@ -1,0 +1,74 @@
+import { array, equal } from "../../../core/schema.ts";
+import { startTask } from "../../../core/task.ts";
+import { combine, constDyn, forEachDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import type { RestaurantId } from "../../../model/ids.ts";
+import type { Catalogue } from "../../../model/menu/catalogue.ts";
+import { emptyMenu } from "../../../model/menu/menuDocument.ts";
+import { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import type { MenuStore } from "../../../stores/menuStore.ts";
+import type { OrderStore } from "../../../stores/orderStore.ts";
+import type { PrinterStore } from "../printers/printerStore.ts";
+import type { OrderChange } from "./changedItems.ts";
+import { printOrderOnManagedPrinters } from "./printOrder.ts";
+import type { OrderPrintEnv } from "./printOrder.ts";
+
+type Orders = readonly OrderInfo[];
+
+/** Orders that are new or differ from their version before, which comes along. */
+export const orderChanges = (before: Orders, now: Orders): readonly OrderChange[] =>
+  now.flatMap((order) => {
+    const mPreviousOrder = before.find(({ id }) => id === order.id);
+    return mPreviousOrder && equal(OrderInfo, mPreviousOrder, order) ? [] : { order, mPreviousOrder };
+  });
+
+export interface ExternallyConfirmedEnv {
+  readonly autoPrint: Dynamic<boolean>;
+  readonly makeEnv: (restaurantId: RestaurantId, catalogue: Catalogue) => OrderPrintEnv;
+  readonly printerStore: Pick<PrinterStore, "printers" | "whenLoaded">;
+  readonly orderStore: Pick<OrderStore, "currentOrders" | "initialized">;
+  readonly menuStore: Pick<MenuStore, "menusFull" | "syncNow">;
+  /** Tells staff of a failure. */
+  readonly onFailure: (error: unknown) => void;
+}
+
+/**
+ * Prints on this terminal's printers what an integration confirms, as nobody accepts these orders at a terminal. Those that
+ * were there before the program are printed already.
+ */
+export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmedEnv): void {
+  const { autoPrint, makeEnv, printerStore, orderStore, menuStore, onFailure } = env;
+
+  async function catalogueOf(id: RestaurantId, signal: AbortSignal): Promise<Catalogue> {
+    const { menusFull, syncNow } = menuStore;
+    if (!menusFull.read().has(id)) await syncNow(signal); // without its menu no kitchen would get the order
+    return (menusFull.read().get(id) ?? emptyMenu).catalogue;
+  }
+  async function print(change: OrderChange, signal: AbortSignal): Promise<void> {
+    const { restaurantId } = change.order;
+    await printerStore.whenLoaded(signal);
+    const own = printerStore.printers.read().filter((printer) => printer.operatedByThisTerminal);
+    if (own.length === 0) return;
+    const printEnv = makeEnv(restaurantId, await catalogueOf(restaurantId, signal));
+    await printOrderOnManagedPrinters(printEnv, constDyn(own), change, signal);
+  }
+  async function printAll(changes: readonly OrderChange[], signal: AbortSignal): Promise<void> {
+    for (const change of changes) await print(change, signal).catch(onFailure);
+  }
+
+  const isConfirmedOutside = ({ confirmation }: OrderInfo): boolean => confirmation?.source.tag === "APIIntegration";
+  const sameOrders = (a: Orders, b: Orders): boolean => equal(array(OrderInfo), a, b);
+  const orders = uniqDynBy(
+    sameOrders,
+    orderStore.currentOrders.map((all) => all.filter(isConfirmedOutside)),
+  );
+  let before: { readonly orders: Orders; readonly isComplete: boolean } | undefined;
+  forEachDyn(
+    (now) => {
+      const changes = before?.isComplete && now.isComplete ? orderChanges(before.orders, now.orders) : [];
+      before = now;
+      if (changes.length > 0 && autoPrint.read()) startTask((signal) => printAll(changes, signal));
+    },
+    combine(orders, orderStore.initialized, (list, isComplete) => ({ orders: list, isComplete })),
+  );
+}

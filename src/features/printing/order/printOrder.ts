@@ -1,0 +1,87 @@
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { currentLocale } from "../../../i18n/locale.ts";
+import { translateWith } from "../../../i18n/texts.ts";
+import {
+  isItemInProductSelection,
+  printablesSelectionSource,
+  runCatalogueQuery,
+} from "../../../model/kitchen/selectItems.ts";
+import type { CatalogueQueryArgs } from "../../../model/kitchen/selectItems.ts";
+import { orderItemsDiff } from "../../../model/orders/itemsDiff.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import type { ServingArea } from "../../../model/orders/servingArea.ts";
+import { defaultOrderFormat } from "../../../model/printing/orderFormat.ts";
+import type { PrinterForAccount } from "../../../model/printing/printer.ts";
+import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
+import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
+import { printOnManagedPrinters } from "../dispatch/managedPrinters.ts";
+import type { ManagedPrintEnv } from "../dispatch/managedPrinters.ts";
+import type { OrderPrintRequest } from "../printService.ts";
+import { filterPrintersForRestaurant } from "../printers/printerStore.ts";
+import type { OrderChange } from "./changedItems.ts";
+import { orderPrintoutDocument, orderPrintoutForPrinter } from "./orderPrintout.ts";
+import type { OrderPrintoutConfig } from "./orderPrintout.ts";
+
+/** What the tickets of one restaurant's orders need. */
+export interface OrderPrintEnv extends ManagedPrintEnv, OrderPrintRequest {
+  readonly staffInfo: StaffInfo;
+  readonly servingAreas: readonly ServingArea[];
+}
+
+/** Those with a line among the changed ones that they are there for. */
+function printersOfChange(
+  args: CatalogueQueryArgs,
+  printers: readonly PrinterForAccount[],
+  { order, mPreviousOrder }: OrderChange,
+): readonly PrinterForAccount[] {
+  const { addedItems, removedItems } = orderItemsDiff({ previous: mPreviousOrder, current: order });
+  const changed = [...addedItems, ...removedItems];
+  return runCatalogueQuery(args, (tables) =>
+    printers.filter(({ printer: { printables: selection } }) => {
+      const applied = { source: printablesSelectionSource, selection, fulfillment: order.fulfillmentMethod };
+      return changed.some((item) => isItemInProductSelection(applied, item)(tables));
+    }),
+  );
+}
+
+export const orderTitle = ({ shortId, id }: OrderInfo): string =>
+  translateWith("orderPrintout.orderNumber", { id: shortId ?? String(id) });
+
+/** The layout is the default one until a printer's own takes its place. */
+export function printoutConfig(env: Omit<OrderPrintEnv, keyof ManagedPrintEnv>): OrderPrintoutConfig {
+  const { staffInfo, restaurantId, servingAreas, catalogue, siteUrl } = env;
+  const { country, timezone } = staffInfo;
+  const locale = currentLocale();
+  return {
+    orderFormat: defaultOrderFormat,
+    country,
+    timezone,
+    restaurantId,
+    servingAreas,
+    locale,
+    catalogue,
+    siteUrl,
+  };
+}
+
+/** Prints the order, or after a change what has changed, on the restaurant's printers that it concerns. */
+export async function printOrderOnManagedPrinters(
+  env: OrderPrintEnv,
+  printers: Dynamic<readonly PrinterForAccount[]>,
+  change: OrderChange,
+  signal: AbortSignal,
+): Promise<void> {
+  const config = printoutConfig(env);
+  const own = filterPrintersForRestaurant(env.restaurantId, printers.read());
+  const choosesDishes = hasDevelopmentFeature(env.staffInfo, "PrinterManagement");
+  const title = orderTitle(change.order);
+  const items = (choosesDishes ? printersOfChange(config, own, change) : own).map((printerForAccount) => {
+    const { orderFormat = defaultOrderFormat, printables, copies } = printerForAccount.printer;
+    const layout = { ...config, orderFormat };
+    const document = choosesDishes
+      ? orderPrintoutForPrinter(layout, printables, change)
+      : orderPrintoutDocument(layout, change);
+    return { printerForAccount, copies, titledDocument: { title, document } };
+  });
+  await printOnManagedPrinters(env, items, signal);
+}

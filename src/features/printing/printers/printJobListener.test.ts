@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Backend } from "../../../backend/backend.ts";
+import { runCleanupScope } from "../../../core/environment.ts";
+import { handClock } from "../../../core/handClock.ts";
+import { AccountId } from "../../../core/uuid.ts";
+import { newRootDynamic } from "../../../fennic/dynamic.ts";
+import { newRootEvent } from "../../../fennic/event.ts";
+import { PrinterId } from "../../../model/ids.ts";
+import type { Printer } from "../../../model/printing/printer.ts";
+import { startRemotePrintJobListeners } from "./printJobListener.ts";
+
+beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
+afterEach(() => vi.restoreAllMocks());
+
+const printerNamed = (id: number, name: string) => ({ id: PrinterId(id), name }) as unknown as Printer;
+const [kitchen, bar] = [printerNamed(1, "Kitchen"), printerNamed(2, "Bar")];
+
+/** Listeners over a queue for each printer; everything they do is written down. */
+function listeners(queues: { readonly [printer: number]: string[] }) {
+  const log: string[] = [];
+  const clock = handClock();
+  const printers = newRootDynamic([kitchen]);
+  const sync = newRootEvent<void>();
+  const all = Object.values(queues).flat();
+  const getPrintJobs = async ({ printerId }: { readonly printerId: number }) => {
+    log.push(`poll ${printerId}`);
+    const jobs = (queues[printerId] ?? []).map((title) => ({ id: all.indexOf(title), job: { title } }));
+    return { ok: true, value: jobs };
+  };
+  const deletePrintJobs = async ({ jobs: [job] }: { readonly jobs: readonly number[] }) => {
+    for (const queue of Object.values(queues))
+      if (queue.includes(all[job!]!)) queue.splice(queue.indexOf(all[job!]!), 1);
+    return { ok: true, value: undefined };
+  };
+  const [, end] = runCleanupScope(() =>
+    startRemotePrintJobListeners(
+      {
+        backend: { getPrintJobs, deletePrintJobs } as unknown as Backend,
+        device: {
+          wakeUp: () => void log.push("wake up"),
+          scheduleNotification: ({ id, title }) => void log.push(`${id}: ${title}`),
+          clearNotification: (id) => void log.push(`clear ${id}`),
+        },
+        accountId: AccountId(3),
+        syncEvent: sync.event,
+        async print(_, { title }) {
+          log.push(`print ${title}`);
+          if (title === "jammed") throw new Error("Paper jam");
+          if (title === "last") printers.set([]);
+        },
+        printers: printers.dynamic,
+        timer: clock.timer,
+      },
+      15_000,
+    ),
+  );
+  /** What has been done since the last look. */
+  const after = async (ms: number): Promise<string> => {
+    await clock.pass(ms);
+    return log.splice(0).join(", ");
+  };
+  return { after, printers, sync, end };
+}
+
+test("a failed job keeps its place in the queue and holds up no other", async () => {
+  const { after, end } = listeners({ 1: ["first", "jammed", "third"] });
+  expect(await after(0)).toBe(
+    "poll 1, wake up, 2: Printing: Kitchen, print first, print jammed, 3: Printer error: Kitchen, print third, clear 2",
+  );
+  expect(await after(15_000)).toBe(
+    "poll 1, wake up, 2: Printing: Kitchen, print jammed, 3: Printer error: Kitchen, clear 2",
+  );
+  end();
+  expect(await after(60_000)).toBe("");
+});
+
+test("each printer of this terminal has one listener, and none once another terminal has taken it over", async () => {
+  const { after, printers, sync, end } = listeners({ 2: ["last", "of the other terminal"] });
+  expect(await after(0)).toBe("poll 1");
+  printers.set([{ ...kitchen, copies: 2 }]);
+  expect(await after(0)).toBe("");
+  sync.fire();
+  expect(await after(0)).toBe("poll 1");
+  printers.set([kitchen, bar]);
+  expect(await after(0)).toBe("poll 2, wake up, 2: Printing: Bar, print last, clear 2");
+  sync.fire();
+  expect(await after(60_000)).toBe("");
+  end();
+});

@@ -1,0 +1,125 @@
+import type { Backend } from "../../../backend/backend.ts";
+import { onCleanup } from "../../../core/environment.ts";
+import { debugLog } from "../../../core/log.ts";
+import { startSchedule } from "../../../core/schedule.ts";
+import type { TimerSchedule } from "../../../core/schedule.ts";
+import type { Timer } from "../../../core/timer.ts";
+import type { AccountId } from "../../../core/uuid.ts";
+import type { MobileDevice } from "../../../device/mobileDevice.ts";
+import { hostErrorText } from "../../../device/nativePlugin.ts";
+import { forEachDyn } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { subscribeEvent } from "../../../fennic/event.ts";
+import type { Event } from "../../../fennic/event.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import type { PrinterId } from "../../../model/ids.ts";
+import type { Printer, PrinterInfo } from "../../../model/printing/printer.ts";
+import type { PrintDocument, ScheduledPrintJob } from "../../../model/printing/printerRequests.ts";
+import { failureNotification } from "../dispatch/managedPrinters.ts";
+
+export interface RemotePrintEnv {
+  readonly backend: Pick<Backend, "getPrintJobs" | "deletePrintJobs">;
+  readonly device: Pick<MobileDevice, "wakeUp" | "scheduleNotification" | "clearNotification">;
+  readonly accountId: AccountId;
+  /** Has all queues looked into now. */
+  readonly syncEvent: Event<void>;
+  readonly print: (info: PrinterInfo, job: PrintDocument, signal: AbortSignal) => Promise<void>;
+  /** Those that this terminal operates. */
+  readonly printers: Dynamic<readonly Printer[]>;
+  readonly timer: Timer;
+}
+
+const printingNotification = ({ name }: Printer) => ({
+  id: 2,
+  title: `${translateText("print.printing")}: ${name}`,
+  text: name,
+});
+
+/**
+ * Prints what other terminals have queued for this one's printers: looks into each queue at once and after every interval
+ * in milliseconds, until the scope ends or the printer belongs to another terminal.
+ */
+export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: number): void {
+  const { backend, device, accountId, printers, timer } = env;
+  const log = (text: string): void => debugLog(`[Remote Print] ${text}`);
+  const schedules = new Map<PrinterId, TimerSchedule<Printer>>();
+  /** Jobs that are still in the queue although nobody else must print them. */
+  const jobsInHand = new Map<number, "printing" | "printed">();
+
+  async function deleteJob(id: number, logJob: typeof log, signal: AbortSignal): Promise<void> {
+    logJob(`print job completed, deleting print job: ${id}`);
+    const answer = await backend.deletePrintJobs({ accountId, jobs: [id] }, signal);
+    if (!answer.ok) return logJob(`failed to delete print job: ${id} with error ${answer.error}`);
+    jobsInHand.delete(id);
+    logJob(`deleted print job: ${id}`);
+  }
+
+  async function printJob(
+    { id, job }: ScheduledPrintJob,
+    printer: Printer,
+    logJob: typeof log,
+    signal: AbortSignal,
+  ): Promise<void> {
+    logJob(`processing print job: ${id}`);
+    jobsInHand.set(id, "printing");
+    try {
+      await env.print(printer.info, job, signal);
+      jobsInHand.set(id, "printed");
+    } catch (error) {
+      jobsInHand.delete(id);
+      logJob(`failed to print job ${id} with error: ${hostErrorText(error)}`);
+      device.scheduleNotification(failureNotification(3, printer, error));
+    }
+  }
+
+  async function poll(printer: Printer, logJob: typeof log, signal: AbortSignal): Promise<void> {
+    logJob("getting print jobs");
+    const answer = await backend.getPrintJobs({ accountId, printerId: printer.id }, signal);
+    if (!answer.ok) return logJob(`failed to get print jobs with error: ${answer.error}`);
+    const jobs = answer.value;
+    if (jobs.length === 0) return logJob("got no print jobs");
+    logJob(`got print jobs: ${jobs.map(({ id }) => id).join(", ")}`);
+    const hasNew = jobs.some(({ id }) => !jobsInHand.has(id));
+    if (hasNew) {
+      device.wakeUp();
+      device.scheduleNotification(printingNotification(printer));
+    }
+    for (const job of jobs) {
+      if (!schedules.has(printer.id)) break; // whoever has taken over prints the rest
+      if (!jobsInHand.has(job.id)) await printJob(job, printer, logJob, signal);
+      if (jobsInHand.get(job.id) === "printed") await deleteJob(job.id, logJob, signal);
+    }
+    if (hasNew) device.clearNotification(2);
+  }
+
+  function listen(printer: Printer): TimerSchedule<Printer> {
+    const logJob = (text: string): void => log(`[Printer ${printer.id} - ${printer.name}] ${text}`);
+    const schedule = startSchedule({
+      name: `Print job listener for printer ${printer.id}`,
+      timer,
+      interval,
+      configuration: printer,
+      action: (current, signal) => poll(current, logJob, signal),
+    });
+    schedule.rush();
+    return schedule;
+  }
+  function stop(id: PrinterId, schedule: TimerSchedule<Printer>): void {
+    schedule.stop();
+    schedules.delete(id);
+  }
+
+  log("initializing");
+  onCleanup(() => schedules.forEach((schedule, id) => stop(id, schedule)));
+  forEachDyn((operated) => {
+    const ids = new Set(operated.map(({ id }) => id));
+    for (const [id, schedule] of schedules) if (!ids.has(id)) stop(id, schedule);
+    for (const printer of operated) {
+      const schedule = schedules.get(printer.id);
+      if (schedule) schedule.reconfigure(printer);
+      else schedules.set(printer.id, listen(printer));
+    }
+  }, printers);
+  subscribeEvent(() => schedules.forEach((schedule) => schedule.rush()), env.syncEvent);
+  log("initialized");
+}

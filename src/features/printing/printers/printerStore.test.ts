@@ -1,0 +1,109 @@
+import { expect, test } from "vitest";
+import type { Backend } from "../../../backend/backend.ts";
+import { runCleanupScope } from "../../../core/environment.ts";
+import { handClock } from "../../../core/handClock.ts";
+import { AccountId } from "../../../core/uuid.ts";
+import { neverEvent } from "../../../fennic/event.ts";
+import { PrinterId, RestaurantId } from "../../../model/ids.ts";
+import type { Printer } from "../../../model/printing/printer.ts";
+import { filterPrintersForRestaurant, newPrinterStore } from "./printerStore.ts";
+
+const id = PrinterId(1);
+const printerOf = (name: string, copies: number, restaurants?: readonly RestaurantId[]): Printer => ({
+  accountId: AccountId(3),
+  copies,
+  id,
+  info: { tag: "SystemPrinter", ident: "LPT1" },
+  name,
+  orderFormat: undefined,
+  printables: {
+    tag: "Printables",
+    additionalProductsInPrintedOrder: undefined,
+    includedCategories: undefined,
+    includedProducts: undefined,
+    printedOrdersWithProducts: [],
+    printedOtherProducts: undefined,
+    printedPackagingContainers: undefined,
+    printsCategoryReports: undefined,
+    printsInvoices: undefined,
+    printsReports: undefined,
+    printsSalesReports: undefined,
+  },
+  restaurants,
+  terminalId: undefined,
+});
+type Answer = Awaited<ReturnType<Backend["getPrintersForAccount"]>>;
+const listOf = (printer: Printer): Answer => ({
+  ok: true,
+  value: { printersForAccount: [{ printer, operatedByThisTerminal: true }] },
+});
+
+/** A store whose requests are answered by hand. */
+function newStore() {
+  const requests: ((answer: Answer) => void)[] = [];
+  const clock = handClock();
+  const [store, end] = runCleanupScope(() =>
+    newPrinterStore(
+      {
+        printersEnabled: true,
+        backend: { getPrintersForAccount: () => new Promise((resolve) => void requests.push(resolve)) },
+        accountId: AccountId(3),
+        timer: clock.timer,
+        syncEvent: neverEvent,
+      },
+      15_000,
+    ),
+  );
+  const answer = async (request: number, list: Answer): Promise<void> => {
+    requests[request]!(list);
+    await clock.pass(0);
+  };
+  const names = () => store.printers.read().map(({ printer }) => printer.name);
+  return { store, requests, clock, end, answer, names };
+}
+
+test("asks at once and after each interval, and an old answer never replaces a newer one", async () => {
+  const { store, requests, clock, end, answer, names } = newStore();
+  await clock.pass(15_000);
+  expect(requests.length).toBe(2);
+  await answer(1, listOf(printerOf("new", 1)));
+  await answer(0, listOf(printerOf("old", 1)));
+  expect(names()).toEqual(["new"]);
+  const before = store.printers.read();
+  await clock.pass(15_000);
+  await answer(2, listOf(printerOf("new", 1)));
+  expect(store.printers.read()).toBe(before);
+  end();
+  await clock.pass(60_000);
+  expect(requests.length).toBe(3);
+});
+
+test("each change of a printer starts from what the one before has left, even when that is slow to be seen", async () => {
+  const { store, clock, answer } = newStore();
+  await answer(0, listOf(printerOf("Kitchen", 1)));
+  let stored = printerOf("Kitchen", 1);
+  const edit = (changes: Partial<Printer>) =>
+    store.changePrinter(id, async (printer) => {
+      stored = { ...printer!, ...changes };
+      return { ok: true, value: undefined };
+    });
+  void edit({ name: "Bar" });
+  const second = edit({ copies: 2 });
+  await clock.pass(0);
+  await answer(1, { ok: false, error: "Offline" });
+  expect(stored).toEqual(printerOf("Bar", 1));
+  await answer(2, listOf(stored));
+  await answer(3, listOf(stored));
+  expect(await second).toEqual({ ok: true, value: undefined });
+  expect(stored).toEqual(printerOf("Bar", 2));
+});
+
+test("a printer without restaurants serves all of them, one with an empty list none", () => {
+  const [mine, other] = [RestaurantId(1), RestaurantId(2)];
+  const printers = [printerOf("all", 1), printerOf("none", 1, []), printerOf("one", 1, [mine])].map((printer) => {
+    return { printer, operatedByThisTerminal: true };
+  });
+  const names = (restaurant: RestaurantId) =>
+    filterPrintersForRestaurant(restaurant, printers).map(({ printer }) => printer.name);
+  expect([names(mine), names(other)]).toEqual([["all", "one"], ["all"]]);
+});

@@ -1,0 +1,142 @@
+import type { Backend } from "../../../backend/backend.ts";
+import type { Result } from "../../../core/result.ts";
+import { array, equal } from "../../../core/schema.ts";
+import { startTask } from "../../../core/task.ts";
+import type { Timer } from "../../../core/timer.ts";
+import type { AccountId } from "../../../core/uuid.ts";
+import { constDyn, newRootDynamic } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { subscribeEvent } from "../../../fennic/event.ts";
+import type { Event } from "../../../fennic/event.ts";
+import { tickEvery } from "../../../fennic/tickEvery.ts";
+import type { PrinterId, RestaurantId } from "../../../model/ids.ts";
+import { PrinterForAccount } from "../../../model/printing/printer.ts";
+import type { Printer } from "../../../model/printing/printer.ts";
+import type { PrintService } from "../printService.ts";
+
+/** The account's printers, as the backend has them. */
+export interface PrinterStore extends Pick<PrintService, "changePrinter"> {
+  readonly printers: Dynamic<readonly PrinterForAccount[]>;
+  readonly syncNow: () => void;
+  /** Waits until the list has come once; fails with the reason why it hasn't. */
+  readonly whenLoaded: (signal: AbortSignal) => Promise<void>;
+}
+
+export interface PrinterStoreEnv {
+  /** Without them nothing is asked for, and the list stays empty. */
+  readonly printersEnabled: boolean;
+  readonly backend: Pick<Backend, "getPrintersForAccount">;
+  readonly accountId: AccountId;
+  readonly timer: Timer;
+  readonly syncEvent: Event<void>;
+}
+
+type Loaded = Result<undefined, string>;
+const done: Loaded = { ok: true, value: undefined };
+
+/** The list together with its loading, which ends by itself: whoever waits for it may be gone. */
+function printerList({ backend, accountId }: PrinterStoreEnv) {
+  const list = newRootDynamic<readonly PrinterForAccount[]>([]);
+  let requests = 0;
+  /** The number of the last request whose answer would show nothing new. */
+  let outdated = 0;
+  /** The backend is known to have something newer. */
+  let isBehind = true;
+  let isLoaded = false;
+
+  async function load(signal: AbortSignal): Promise<Loaded> {
+    const request = (requests += 1);
+    const answer = await backend.getPrintersForAccount({ accountId }, signal);
+    if (!answer.ok) return answer;
+    if (request <= outdated) return done; // screens send whole records back: an old one would undo a change
+    outdated = request;
+    isBehind = false;
+    isLoaded = true;
+    const { printersForAccount } = answer.value;
+    if (!equal(array(PrinterForAccount), list.read(), printersForAccount)) list.set(printersForAccount);
+    return done;
+  }
+  async function catchUp(signal: AbortSignal): Promise<Loaded> {
+    while (isBehind) {
+      const loaded = await load(signal);
+      if (!loaded.ok) return loaded;
+    }
+    return done;
+  }
+  const whenLoaded = async (signal: AbortSignal): Promise<void> => {
+    const loaded = isLoaded ? done : await catchUp(signal);
+    if (!loaded.ok) throw new Error(loaded.error);
+  };
+  const noteChange = (): void => {
+    outdated = requests;
+    isBehind = true;
+  };
+  return { printers: list.dynamic, load, catchUp, whenLoaded, noteChange };
+}
+
+function printerChanges(list: ReturnType<typeof printerList>): PrintService["changePrinter"] {
+  const lastChanges = new Map<PrinterId, Promise<unknown>>();
+  const { signal } = new AbortController(); // nobody kills a change
+  return (id, call) => {
+    const change = (lastChanges.get(id) ?? Promise.resolve()).then(async () => {
+      const loaded = await list.catchUp(signal);
+      if (!loaded.ok) return loaded;
+      const result = await call(list.printers.read().find(isPrinter(id))?.printer, signal);
+      if (!result.ok) return result;
+      list.noteChange();
+      await list.catchUp(signal);
+      return result;
+    });
+    lastChanges.set(
+      id,
+      change.catch(() => {}),
+    );
+    return change;
+  };
+}
+
+/** Loads the list now, after each interval in milliseconds and whenever asked to, until the scope ends. */
+export function newPrinterStore(env: PrinterStoreEnv, interval: number): PrinterStore {
+  if (!env.printersEnabled) {
+    return {
+      printers: constDyn([]),
+      syncNow: () => {},
+      whenLoaded: async () => {},
+      changePrinter: (_, call) => call(undefined, new AbortController().signal),
+    };
+  }
+  const list = printerList(env);
+  const syncNow = (): void => startTask(list.load);
+  subscribeEvent(syncNow, tickEvery(env.timer, interval));
+  subscribeEvent(syncNow, env.syncEvent);
+  syncNow();
+  return { printers: list.printers, syncNow, whenLoaded: list.whenLoaded, changePrinter: printerChanges(list) };
+}
+
+// Questions
+
+/** A printer that names no restaurants serves them all. */
+export const printerServesRestaurant = (ids: readonly RestaurantId[], { restaurants }: Printer): boolean =>
+  restaurants === undefined || restaurants.some((id) => ids.includes(id));
+export const filterPrintersForRestaurants = (
+  ids: readonly RestaurantId[],
+  printers: readonly PrinterForAccount[],
+): readonly PrinterForAccount[] => printers.filter(({ printer }) => printerServesRestaurant(ids, printer));
+export const filterPrintersForRestaurant = (
+  id: RestaurantId,
+  printers: readonly PrinterForAccount[],
+): readonly PrinterForAccount[] => filterPrintersForRestaurants([id], printers);
+
+type Printers = Pick<PrinterStore, "printers">;
+const isPrinter =
+  (id: PrinterId) =>
+  ({ printer }: PrinterForAccount): boolean =>
+    printer.id === id;
+export const lookupAccountPrinter = ({ printers }: Printers, id: PrinterId): Dynamic<PrinterForAccount | undefined> =>
+  printers.map((list) => list.find(isPrinter(id)));
+export const lookupPrinter = (store: Printers, id: PrinterId): Dynamic<Printer | undefined> =>
+  lookupAccountPrinter(store, id).map((found) => found?.printer);
+export const filterPrinters = (
+  { printers }: Printers,
+  isIn: (printer: PrinterForAccount) => boolean,
+): Dynamic<readonly PrinterForAccount[]> => printers.map((list) => list.filter(isIn));

@@ -1,0 +1,47 @@
+import { bool, int, optional } from "../../../core/schema.ts";
+import type { Storage } from "../../../core/storage.ts";
+import { combine } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { persistentRef } from "../../../fennic/persistent.ts";
+import type { Ref } from "../../../fennic/ref.ts";
+import { BluetoothDeviceInfo, DesktopPrinterInfo, PrintBackend } from "../../../model/printing/hostPrinters.ts";
+import { newPrinterLock } from "../printerLock.ts";
+import type { PrinterLock } from "../printerLock.ts";
+
+/** How this device prints for staff whose printers the backend doesn't keep. */
+export interface LegacyPrintSettings {
+  readonly printBackend: Ref<PrintBackend | undefined>;
+  /** What the host offers. */
+  readonly availableBackends: readonly PrintBackend[];
+  readonly selectedBluetoothPrinter: Ref<BluetoothDeviceInfo | undefined>;
+  /** Absent: the system's default printer. */
+  readonly selectedElectronPrinter: Ref<DesktopPrinterInfo | undefined>;
+  readonly autoPrintAfterAccept: Ref<boolean>;
+  readonly numCopies: Ref<number>;
+  readonly printInvoices: Ref<boolean>;
+  readonly invoicesNumCopies: Ref<number>;
+  /** Held by a print of this device and by actions of its fiscal printer. */
+  readonly printerLock: PrinterLock;
+}
+
+export function loadLegacyPrintSettings(
+  availableBackends: readonly PrintBackend[],
+  storage: Storage,
+): LegacyPrintSettings {
+  return {
+    printBackend: persistentRef(optional(PrintBackend), storage, "printer", availableBackends[0]),
+    availableBackends,
+    selectedBluetoothPrinter: persistentRef(optional(BluetoothDeviceInfo), storage, "print:printer", undefined),
+    selectedElectronPrinter: persistentRef(optional(DesktopPrinterInfo), storage, "print:printer:electron", undefined),
+    autoPrintAfterAccept: persistentRef(bool, storage, "print:autoPrint", true),
+    numCopies: persistentRef(int, storage, "print:numCopiesKey", 1),
+    printInvoices: persistentRef(bool, storage, "print:printInvoices", false),
+    invoicesNumCopies: persistentRef(int, storage, "print:invoicesNumCopiesKey", 1),
+    printerLock: newPrinterLock(),
+  };
+}
+
+export const legacyPrintBackendReady = (settings: LegacyPrintSettings): Dynamic<boolean> =>
+  combine(settings.printBackend.dynamic, settings.selectedBluetoothPrinter.dynamic, (backend, bluetoothPrinter) =>
+    backend?.tag === "BluetoothPrinter" ? bluetoothPrinter !== undefined : backend !== undefined,
+  );

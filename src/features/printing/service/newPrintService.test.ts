@@ -1,0 +1,255 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { NodeSocket } from "../../../../sim/hosts/nodeSocket.ts";
+import { startEscPosPrinter } from "../../../../sim/printers/escPosPrinters.ts";
+import { drinks, pizzas, sampleRestaurantId } from "../../../../sim/sampleIds.ts";
+import { startSimulator } from "../../../../sim/startSimulator.ts";
+import type { RunningSimulator } from "../../../../sim/startSimulator.ts";
+import { changeOrder, decideOrder } from "../../../../sim/subjects/orders.ts";
+import { placeOrder } from "../../../../sim/subjects/placeOrder.ts";
+import { makeBackend, makeUnauthBackend } from "../../../backend/backend.ts";
+import type { Backend } from "../../../backend/backend.ts";
+import { runCleanupScope } from "../../../core/environment.ts";
+import { memoryStorage } from "../../../core/storage.ts";
+import { hostTimer } from "../../../core/timer.ts";
+import { nowUTCTime } from "../../../core/utcTime.ts";
+import { hostGlobals } from "../../../device/hostGlobals.ts";
+import { idleDevice } from "../../../device/mobileDevice.ts";
+import type { BluetoothSerial, MobileDevice } from "../../../device/mobileDevice.ts";
+import { constDyn, newRootDynamic } from "../../../fennic/dynamic.ts";
+import { IntegrationId, PrinterId } from "../../../model/ids.ts";
+import type { RestaurantId } from "../../../model/ids.ts";
+import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { defaultStyle, textLines } from "../../../model/printing/printCommand.ts";
+import { loadFiscalizationSettings } from "../../fiscal/fiscalSettings.ts";
+import { newPrintService } from "./newPrintService.ts";
+
+// Two terminals of one restaurant with a printer each, the real protocols between them all.
+
+const { signal } = new AbortController();
+const cleanups: (() => unknown)[] = [];
+let simulator: RunningSimulator;
+beforeEach(async () => {
+  for (const level of ["log", "info", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  hostGlobals.Socket = NodeSocket;
+  simulator = await startSimulator();
+  const { world } = simulator;
+  const devices = [await startEscPosPrinter(world, "kitchen"), await startEscPosPrinter(world, "bar")];
+  cleanups.push(simulator.close, ...devices.map((device) => () => device.close()));
+});
+afterEach(async () => {
+  for (const clean of cleanups.splice(0).reverse()) await clean();
+  delete hostGlobals.Socket;
+  delete (globalThis as { VEK?: unknown }).VEK;
+  vi.restoreAllMocks();
+});
+
+async function logIn(code: string): Promise<Backend> {
+  const host = { fetch, timer: hostTimer, random: Math.random, now: nowUTCTime };
+  const openSocket = () => {
+    throw new Error("No live data here");
+  };
+  const options = { locale: "PL", appVersion: "1", url: simulator.url, host: { ...host, openSocket } } as const;
+  const login = { code, deviceName: "Test", deviceInfo: undefined };
+  const answer = await makeUnauthBackend(options).loginWithAuthCode(login, signal);
+  const authToken = answer.ok && answer.value.tag === "LoginWithAuthCodeSuccess" ? answer.value.authToken : "";
+  return makeBackend({ ...options, securityPolicy: "unrestricted", sessionId: "s", authToken });
+}
+
+/** Seconds are long in a test. */
+function hurry(): void {
+  const { setTimeout: inTime } = hostTimer;
+  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms < 1000 ? ms : ms / 10, task));
+}
+
+/** The printing of a terminal, and what its staff have seen of it. */
+async function terminal(code: string, changes: Partial<Backend> = {}, host: Partial<MobileDevice> = {}) {
+  const backend = { ...(await logIn(code)), ...changes };
+  const staffInfo = await backend.getStaffInfo({ deviceInfo: undefined }, signal);
+  if (!staffInfo.ok) throw new Error("Not logged in");
+  const seen: string[] = [];
+  const orders = newRootDynamic<readonly OrderInfo[]>([]);
+  const initialized = newRootDynamic(false);
+  const menus = newRootDynamic<ReadonlyMap<RestaurantId, MenuDocument>>(new Map());
+  const userStorage = memoryStorage();
+  const [print, end] = runCleanupScope(() =>
+    newPrintService({
+      backend,
+      userStorage,
+      staffInfo: staffInfo.value,
+      device: {
+        ...idleDevice,
+        ...host,
+        scheduleNotification: ({ title, text }) => void seen.push(`${title}: ${text}`),
+      },
+      orderStore: { currentOrders: orders.dynamic, initialized: initialized.dynamic },
+      menuStore: {
+        menusFull: menus.dynamic,
+        syncNow: async () => menus.set(new Map(simulator.world.menus.entries())),
+      },
+      servingLocationsStore: { servingLocations: constDyn(new Map()) },
+      timer: hostTimer,
+      trackEvent: () => {},
+      fiscalizationSettings: loadFiscalizationSettings(userStorage),
+      displaySimpleSnackbarMessage: (text) => void seen.push(text),
+      openMessageBox: ({ title, message }) => void seen.push(`${title}: ${message}`),
+    }),
+  );
+  cleanups.push(end);
+  return { print, seen, orders, initialized };
+}
+
+const meal = [{ dish: [pizzas.margherita] }, { dish: [drinks.cola] }] as const;
+const newOrder = (): OrderInfo =>
+  placeOrder(simulator.world, { restaurantId: sampleRestaurantId, fulfillment: "Takeaway", dishes: meal });
+const request = () => ({
+  restaurantId: sampleRestaurantId,
+  catalogue: simulator.world.menus.get(sampleRestaurantId)!.catalogue,
+  siteUrl: undefined,
+});
+/** The numbers of the orders whose tickets have come out whole, the lowest first. */
+const tickets = (printer: "kitchen" | "bar") =>
+  simulator.world.paper[printer]
+    .filter(({ isCut }) => isCut)
+    .map(({ text }) => Number(/ID (\d+)/.exec(text)?.[1]))
+    .sort((a, b) => a - b);
+const tick = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+test("two orders at the same moment come out once at each printer, with the dishes that it is there for", async () => {
+  const [manager, cook] = [await terminal("1001"), await terminal("1003")];
+  const [first, second] = [newOrder(), newOrder()];
+  await Promise.all([first, second].map((order) => manager.print.printOrder(request(), order, signal)));
+  expect(tickets("kitchen")).toEqual([first.id, second.id]);
+  expect(simulator.world.paper.kitchen[0]!.text).toContain("Margherita");
+  expect(simulator.world.paper.kitchen[0]!.text).not.toContain("Cola");
+
+  cook.print.performPrintJobsSync();
+  await expect.poll(() => tickets("bar")).toEqual([first.id, second.id]);
+  await expect.poll(() => simulator.world.printJobs.all()).toEqual([]);
+  expect(simulator.world.paper.bar[0]!.text).toContain("Cola");
+  expect(manager.seen).toEqual([]);
+
+  const eaten = changeOrder(simulator.world, first.id, { items: first.items.slice(1) });
+  await manager.print.printOrderChange({ ...request(), new: eaten, old: first }, signal);
+  expect([tickets("kitchen").length, simulator.world.printJobs.all().length]).toEqual([3, 0]);
+});
+
+test.each([
+  ["is off", { off: true }, "Connection timeout"],
+  ["answers too late", { late: 400 }, "Connection timeout"],
+  ["breaks off in the middle", { breakAfter: 200 }, "The printer broke off the connection"],
+])("staff are told when a printer %s, and the next order comes out", async (_, fault, reason) => {
+  hurry();
+  const manager = await terminal("1001");
+  const kitchen = simulator.world.hardware.devices.get("kitchen")!;
+  await kitchen.setFaults(fault);
+  await manager.print.printOrder(request(), newOrder(), signal);
+  expect(tickets("kitchen")).toEqual([]);
+  expect(manager.seen).toEqual([`Printer error: Kitchen: ${reason}`, `Printing failed: Kitchen: ${reason}`]);
+  await kitchen.setFaults({});
+  const next = newOrder();
+  await manager.print.printOrder(request(), next, signal);
+  expect(tickets("kitchen")).toEqual([next.id]);
+});
+
+test("a queued job is tried until it is printed, and only once, even when it can't be deleted", async () => {
+  const refusal = { ok: false, error: "No" } as const;
+  const deletePrintJobs = vi.fn<Backend["deletePrintJobs"]>(async () => refusal);
+  const [manager, cook] = [await terminal("1001"), await terminal("1003", { deletePrintJobs })];
+  const bar = simulator.world.hardware.devices.get("bar")!;
+  await bar.setFaults({ breakAfter: 100 });
+  const order = newOrder();
+  await manager.print.printOrder(request(), order, signal);
+  cook.print.performPrintJobsSync();
+  await expect.poll(() => cook.seen).toContain("Printer error: Bar: The printer broke off the connection");
+  expect(deletePrintJobs).not.toHaveBeenCalled();
+
+  await bar.setFaults({});
+  for (const calls of [1, 2, 3]) {
+    cook.print.performPrintJobsSync();
+    await expect.poll(() => deletePrintJobs.mock.calls.length).toBeGreaterThanOrEqual(calls);
+  }
+  expect(tickets("bar")).toEqual([order.id]);
+});
+
+test("when other terminals can't be reached nothing is printed, and staff are told", async () => {
+  const enqueuePrintJob: Backend["enqueuePrintJob"] = async () => ({ ok: false, error: "Offline" });
+  const manager = await terminal("1001", { enqueuePrintJob });
+  await manager.print.printOrder(request(), newOrder(), signal);
+  const problem = "Error while enqueueing print job in the backend: Offline";
+  expect(manager.seen).toEqual([`Internal error: ${problem}`, `Printing failed: ${problem}`]);
+  expect(tickets("kitchen")).toEqual([]);
+});
+
+test("an order that an integration confirms is printed once, unless it was there before the program", async () => {
+  const { orders, initialized } = await terminal("1001");
+  const confirmed = (order: OrderInfo) =>
+    decideOrder(simulator.world, order, {
+      status: { tag: "Accepted", deliveryTime: nowUTCTime() },
+      source: { tag: "APIIntegration", integration: IntegrationId(12) },
+    });
+  const [old, unconfirmed, fresh] = [confirmed(newOrder()), newOrder(), confirmed(newOrder())];
+  orders.set([old]);
+  initialized.set(true);
+  orders.set([unconfirmed, old]);
+  orders.set([fresh, unconfirmed, old]);
+  orders.set([{ ...fresh }, unconfirmed, old]);
+  await expect.poll(() => tickets("kitchen")).toEqual([fresh.id]);
+  await tick(100);
+  expect(tickets("kitchen")).toEqual([fresh.id]);
+});
+
+test("reports need a printer that is there for them; a fiscal printer that takes no documents says so", async () => {
+  const { print, seen } = await terminal("1001");
+  const document = textLines(defaultStyle, "Sold: 12");
+  await print.printSalesReport([sampleRestaurantId], document, signal);
+  expect(seen.splice(0)).toEqual([expect.stringContaining("No printers have been configured to print reports")]);
+  await print.printReport(undefined, { title: "Trip 1", document }, signal);
+  expect(simulator.world.paper.kitchen.map(({ text }) => text.trim())).toEqual(["Sold: 12"]);
+
+  const info = { tag: "FiscalNetworkPrinter", host: "127.0.0.1", port: 6666, protocol: "Posnet" } as const;
+  const changed = await print.changePrinter(PrinterId(1), async (printer) => {
+    simulator.world.printers.set(PrinterId(1), { ...printer!, info });
+    return { ok: true, value: "saved" };
+  });
+  expect(changed).toEqual({ ok: true, value: "saved" });
+  expect(print.lookupPrinter(PrinterId(1)).read()?.info).toEqual(info);
+  await print.printReport(undefined, { title: "Trip 2", document }, signal);
+  expect(seen[0]).toMatch(/^Configuration error: Configured fiscal printer does not support/);
+});
+
+test("a device with a printer of its own prints one thing at a time, and staff are told what it didn't", async () => {
+  hurry();
+  const getPrintersForAccount = vi.fn<Backend["getPrintersForAccount"]>();
+  const write = vi.fn<BluetoothSerial["write"]>(async () => {});
+  const phone: Partial<MobileDevice> = {
+    printBackend: () => [{ tag: "BluetoothPrinter" }],
+    bluetooth: { ...idleDevice.bluetooth, write },
+  };
+  const { print, seen } = await terminal("1004", { getPrintersForAccount }, phone);
+  const { selectedBluetoothPrinter, numCopies, invoicesNumCopies, printInvoices } = print.legacyPrintSettings;
+  const printOrder = () => print.printOrder(request(), newOrder(), signal);
+  expect(print.autoPrint.read()).toBe(false);
+  await expect(printOrder()).rejects.toThrow("No printer connected");
+  expect(seen.splice(0)).toEqual(["Configuration error: No printer connected"]);
+
+  selectedBluetoothPrinter.write({ address: "00:11", name: undefined });
+  numCopies.write(2);
+  expect(print.autoPrint.read()).toBe(true);
+  await Promise.all([printOrder(), printOrder()]);
+  expect(seen.splice(0)).toEqual(["Printer error: The device is printing"]);
+  expect(write).toHaveBeenCalledTimes(2);
+
+  write.mockRejectedValueOnce(new Error("Out of reach"));
+  await expect(printOrder()).rejects.toThrow("Out of reach");
+  expect(seen.splice(0)).toEqual(["Printing failed: Out of reach"]);
+
+  const invoice = print.mPrintInvoiceD(sampleRestaurantId);
+  expect(invoice.read()).toBeUndefined();
+  printInvoices.write(true);
+  invoicesNumCopies.write(3);
+  write.mockClear();
+  invoice.read()?.({ title: "Invoice 1", document: [] });
+  await expect.poll(() => write.mock.calls.length).toBe(3);
+  expect(getPrintersForAccount).not.toHaveBeenCalled();
+});

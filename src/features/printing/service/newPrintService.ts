@@ -1,0 +1,238 @@
+import type { Backend } from "../../../backend/backend.ts";
+import { exposeDebugAction } from "../../../core/pageHooks.ts";
+import type { Storage } from "../../../core/storage.ts";
+import { runLoggingFailure, startTask } from "../../../core/task.ts";
+import type { Task } from "../../../core/task.ts";
+import type { Timer } from "../../../core/timer.ts";
+import type { TrackEvent } from "../../../core/timeTrace.ts";
+import type { MobileDevice } from "../../../device/mobileDevice.ts";
+import { combine, constDyn } from "../../../fennic/dynamic.ts";
+import { newRootEvent } from "../../../fennic/event.ts";
+import type { Event } from "../../../fennic/event.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import type { RestaurantId } from "../../../model/ids.ts";
+import type { Printer } from "../../../model/printing/printer.ts";
+import type { TitledDocument } from "../../../model/printing/printCommand.ts";
+import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
+import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
+import type { MenuStore } from "../../../stores/menuStore.ts";
+import type { OrderStore } from "../../../stores/orderStore.ts";
+import type { ServingLocationsStore } from "../../../stores/servingLocationsStore.ts";
+import type { FiscalizationSettings } from "../../fiscal/fiscalSettings.ts";
+import { printDocumentWithLegacySettings, printInvoiceWithLegacySettings } from "../dispatch/legacyPrinting.ts";
+import type { LegacyPrintEnv } from "../dispatch/legacyPrinting.ts";
+import { printOnManagedPrinter, printOnManagedPrinters } from "../dispatch/managedPrinters.ts";
+import type { ManagedPrintEnv } from "../dispatch/managedPrinters.ts";
+import { printingFailedText, ShownError } from "../dispatch/printErrors.ts";
+import type { OpenMessageBox } from "../dispatch/printErrors.ts";
+import { startExternallyConfirmedOrdersPrintTask } from "../order/externallyConfirmed.ts";
+import { orderPrintoutDocument } from "../order/orderPrintout.ts";
+import type { OrderChange } from "../order/changedItems.ts";
+import { printOrderOnManagedPrinters, printoutConfig } from "../order/printOrder.ts";
+import type { OrderPrintEnv } from "../order/printOrder.ts";
+import type { OrderPrintRequest, PrintService } from "../printService.ts";
+import { startRemotePrintJobListeners } from "../printers/printJobListener.ts";
+import { filterPrinters, lookupAccountPrinter, lookupPrinter, newPrinterStore } from "../printers/printerStore.ts";
+import type { PrinterStore } from "../printers/printerStore.ts";
+import { legacyPrintBackendReady, loadLegacyPrintSettings } from "./legacyPrintSettings.ts";
+import { printReportOnManagedPrinters } from "./printReport.ts";
+import type { Report } from "./printReport.ts";
+
+export interface PrintServiceEnv {
+  readonly device: MobileDevice;
+  readonly backend: Backend;
+  readonly staffInfo: StaffInfo;
+  readonly userStorage: Storage;
+  readonly orderStore: Pick<OrderStore, "currentOrders" | "initialized">;
+  readonly menuStore: Pick<MenuStore, "menusFull" | "syncNow">;
+  readonly servingLocationsStore: Pick<ServingLocationsStore, "servingLocations">;
+  readonly timer: Timer;
+  readonly trackEvent: TrackEvent;
+  readonly fiscalizationSettings: Pick<FiscalizationSettings, "connection">;
+  readonly displaySimpleSnackbarMessage: (text: string) => void;
+  readonly openMessageBox: OpenMessageBox;
+}
+
+type PrintEnv = ManagedPrintEnv & LegacyPrintEnv;
+interface Shared {
+  readonly env: PrintEnv;
+  readonly staffInfo: StaffInfo;
+  readonly printerStore: PrinterStore;
+  readonly orderEnv: (request: OrderPrintRequest) => OrderPrintEnv;
+  readonly inBackground: (print: Task<void>) => void;
+}
+type Printing = Pick<
+  PrintService,
+  "printOrder" | "printOrderChange" | "mPrintInvoiceD" | "autoPrint" | "voucherPrintersAvailable"
+> & { readonly printReport: (report: Report, signal: AbortSignal) => Promise<void> };
+
+/** On the printers that the backend keeps for the account. */
+function managedPrinting({ env, printerStore, orderEnv, inBackground }: Shared): Printing {
+  const { printers, whenLoaded } = printerStore;
+  async function print(request: OrderPrintRequest, change: OrderChange, signal: AbortSignal): Promise<void> {
+    await whenLoaded(signal);
+    await printOrderOnManagedPrinters(orderEnv(request), printers, change, signal);
+  }
+  const invoiceCopies = (id: RestaurantId, { printables, restaurants }: Printer): number =>
+    restaurants?.includes(id) ? (printables.printsInvoices ?? 0) : 0;
+  return {
+    async printOrder(request, order, signal) {
+      try {
+        await print(request, { order, mPreviousOrder: undefined }, signal);
+      } catch (error) {
+        console.error(error);
+        env.showMessage(printingFailedText(error));
+      }
+    },
+    printOrderChange: ({ new: order, old, ...request }, signal) =>
+      print(request, { order, mPreviousOrder: old }, signal),
+    printReport: (report, signal) => printReportOnManagedPrinters({ ...env, printerStore }, report, signal),
+    mPrintInvoiceD: (id) =>
+      printers.map((all) => {
+        const own = all
+          .map((printerForAccount) => ({ printerForAccount, copies: invoiceCopies(id, printerForAccount.printer) }))
+          .filter(({ copies }) => copies > 0);
+        if (own.length === 0) return undefined;
+        return (titledDocument) => {
+          const items = own.map((item) => ({ ...item, titledDocument }));
+          inBackground((signal) => printOnManagedPrinters(env, items, signal));
+        };
+      }),
+    autoPrint: constDyn(true),
+    voucherPrintersAvailable: printers.map(({ length }) => length > 0),
+  };
+}
+
+/** In this device's own way. */
+function legacyPrinting({ env, staffInfo, orderEnv, inBackground }: Shared): Printing {
+  const { printInvoices, autoPrintAfterAccept } = env.printSettings;
+  const isReady = legacyPrintBackendReady(env.printSettings);
+  return {
+    async printOrder(request, order, signal) {
+      const document = orderPrintoutDocument(printoutConfig(orderEnv(request)), { order, mPreviousOrder: undefined });
+      await printDocumentWithLegacySettings(env, document, signal);
+    },
+    async printOrderChange() {},
+    printReport: ({ titledDocument }, signal) => printDocumentWithLegacySettings(env, titledDocument.document, signal),
+    mPrintInvoiceD(restaurantId) {
+      const hasInvoices = staffInfo.restaurants.some(({ id, vekInvoicingEnabled }) => {
+        return id === restaurantId && vekInvoicingEnabled;
+      });
+      const print = (invoice: TitledDocument): void =>
+        inBackground((signal) => printInvoiceWithLegacySettings(env, invoice, signal));
+      return printInvoices.dynamic.map((isOn) => (hasInvoices && isOn ? print : undefined));
+    },
+    autoPrint: combine(isReady, autoPrintAfterAccept.dynamic, (ready, isOn) => ready && isOn),
+    voucherPrintersAvailable: isReady,
+  };
+}
+
+/** Prints what other terminals queue for this one's printers. */
+function startRemotePrinting(env: PrintEnv, { device, backend, timer }: PrintServiceEnv, rest: RemoteQueue): void {
+  const { printerStore, syncEvent } = rest;
+  const own = filterPrinters(printerStore, ({ operatedByThisTerminal }) => operatedByThisTerminal);
+  startRemotePrintJobListeners(
+    {
+      backend,
+      device,
+      timer,
+      syncEvent,
+      accountId: env.accountId,
+      printers: own.map((printers) => printers.map(({ printer }) => printer)),
+      print: (info, { document, copies }, signal) => printOnManagedPrinter(env, { info, document, copies }, signal),
+    },
+    device.pollingInterval * 1000,
+  );
+}
+interface RemoteQueue {
+  readonly printerStore: PrinterStore;
+  readonly syncEvent: Event<void>;
+}
+
+/** Made once for a session; everything that it starts ends with the running build's scope. */
+export function newPrintService(options: PrintServiceEnv): PrintService {
+  const { device, backend, staffInfo, timer, trackEvent, openMessageBox, fiscalizationSettings } = options;
+  const { accountId } = staffInfo;
+  const hasPrinterManagementFeature = hasDevelopmentFeature(staffInfo, "PrinterManagement");
+  const printerSync = newRootEvent<void>();
+  const printJobsSync = newRootEvent<void>();
+  const printerStore = newPrinterStore(
+    { printersEnabled: hasPrinterManagementFeature, backend, accountId, timer, syncEvent: printerSync.event },
+    device.pollingInterval * 1000,
+  );
+  const legacyPrintSettings = loadLegacyPrintSettings(device.printBackend(), options.userStorage);
+  const env: PrintEnv = {
+    backend,
+    device,
+    accountId,
+    trackEvent,
+    openMessageBox,
+    printSettings: legacyPrintSettings,
+    showMessage: options.displaySimpleSnackbarMessage,
+    fiscalConnection: () => fiscalizationSettings.connection.read(),
+    printNonFiscal: undefined,
+  };
+  const orderEnv = ({ restaurantId, catalogue, siteUrl }: OrderPrintRequest): OrderPrintEnv => {
+    const servingAreas = options.servingLocationsStore.servingLocations.read().get(restaurantId) ?? [];
+    return { ...env, staffInfo, servingAreas, restaurantId, catalogue, siteUrl };
+  };
+  const onFailure = (error: unknown): void => {
+    if (!(error instanceof ShownError)) env.showMessage(printingFailedText(error));
+  };
+  /** Staff hear of every failure, also of one that no box has shown. */
+  async function told(print: Promise<void>): Promise<void> {
+    try {
+      await print;
+    } catch (error) {
+      onFailure(error);
+      throw error;
+    }
+  }
+  const inBackground = (print: Task<void>): void =>
+    startTask((signal) => runLoggingFailure(async () => told(Promise.resolve(print(signal))), signal));
+
+  const shared = { env, staffInfo, printerStore, orderEnv, inBackground };
+  const printing = hasPrinterManagementFeature ? managedPrinting(shared) : legacyPrinting(shared);
+  const { autoPrint, mPrintInvoiceD, voucherPrintersAvailable } = printing;
+  startExternallyConfirmedOrdersPrintTask({
+    autoPrint,
+    printerStore,
+    orderStore: options.orderStore,
+    menuStore: options.menuStore,
+    onFailure,
+    makeEnv(restaurantId, catalogue) {
+      const siteUrl = staffInfo.restaurants.find(({ id }) => id === restaurantId)?.siteUrl;
+      return orderEnv({ restaurantId, catalogue, siteUrl });
+    },
+  });
+  if (hasPrinterManagementFeature) {
+    startRemotePrinting(env, options, { printerStore, syncEvent: printJobsSync.event });
+  }
+  exposeDebugAction("syncPrintJobs", printJobsSync.fire);
+
+  return {
+    performPrinterSync: printerSync.fire,
+    performPrintJobsSync: printJobsSync.fire,
+    printOrderChange: (change, signal) => told(printing.printOrderChange(change, signal)),
+    printOrder: (request, order, signal) => told(printing.printOrder(request, order, signal)),
+    printReport: (restaurants, titledDocument, signal) =>
+      told(printing.printReport({ kind: "DriverAndTripReports", restaurants, titledDocument }, signal)),
+    printSalesReport(restaurants, document, signal) {
+      const titledDocument = { title: translateText("views.salesReport.title"), document };
+      return told(printing.printReport({ kind: "SalesReports", restaurants, titledDocument }, signal));
+    },
+    printCategoryReport(restaurants, document, signal) {
+      const titledDocument = { title: translateText("views.categoryReport.header"), document };
+      return told(printing.printReport({ kind: "CategoryReports", restaurants, titledDocument }, signal));
+    },
+    mPrintInvoiceD,
+    legacyPrintSettings,
+    autoPrint,
+    hasPrinterManagementFeature,
+    voucherPrintersAvailable,
+    lookupPrinter: (id) => lookupPrinter(printerStore, id),
+    lookupAccountPrinter: (id) => lookupAccountPrinter(printerStore, id),
+    filterPrinters: (isIn) => filterPrinters(printerStore, isIn),
+    changePrinter: printerStore.changePrinter,
+  };
+}

@@ -1,0 +1,76 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { memoryStorage } from "../../../core/storage.ts";
+import { idleDevice } from "../../../device/mobileDevice.ts";
+import type { MobileDevice } from "../../../device/mobileDevice.ts";
+import { runBuilder } from "../../../fennic/dom/builder.ts";
+import { newRootDynamic } from "../../../fennic/dynamic.ts";
+import { defaultStyle, textLines } from "../../../model/printing/printCommand.ts";
+import type { FailedPrintJob } from "../../../stores/printJobsStatusStore.ts";
+import { printDocumentWithLegacySettings } from "../dispatch/legacyPrinting.ts";
+import { failedPrintJobsDialog } from "./failedJobsDialog.ts";
+import { loadLegacyPrintSettings } from "./legacyPrintSettings.ts";
+
+const ends: (() => void)[] = [];
+afterEach(() => {
+  for (const end of ends.splice(0)) end();
+  for (const frame of document.querySelectorAll("iframe")) frame.remove();
+});
+function build<T>(content: () => T): T {
+  const [result, end] = runBuilder(document.body, content);
+  ends.push(end);
+  return result;
+}
+
+test("the desktop prints without a dialog, on the chosen printer, and says what went wrong", async () => {
+  const { signal } = new AbortController();
+  const printSettings = build(() =>
+    loadLegacyPrintSettings([{ tag: "WebPrint" }, { tag: "ElectronPrint" }], memoryStorage()),
+  );
+  const printSilent = vi.fn<MobileDevice["printSilent"]>(async () => {});
+  const events: unknown[] = [];
+  const seen: unknown[] = [];
+  const env = {
+    device: { ...idleDevice, printSilent },
+    printSettings,
+    openMessageBox: (message: { readonly message: string }) => void seen.push(message.message),
+    trackEvent: (...event: readonly unknown[]) => void events.push(event),
+    printNonFiscal: undefined,
+    fiscalConnection: () => undefined,
+  };
+  const print = () => printDocumentWithLegacySettings(env, textLines(defaultStyle, "<b>Soup</b>"), signal);
+  printSettings.printBackend.write({ tag: "ElectronPrint" });
+  printSettings.selectedElectronPrinter.write({ name: "Office", systemName: "HP_1" });
+  printSettings.numCopies.write(2);
+  await print();
+  const job = printSilent.mock.lastCall?.[0];
+  expect(job).toMatchObject({ printerName: "HP_1", copies: 2 });
+  expect(job?.html).toContain("&lt;b&gt;Soup");
+
+  printSilent.mockRejectedValueOnce(new Error("No paper"));
+  await expect(print()).rejects.toThrow("No paper");
+  expect(seen).toEqual(["No paper"]);
+  expect(events.at(-1)).toEqual(["vek:electron_print_error", [["error", "No paper"]]]);
+
+  printSettings.printBackend.write({ tag: "FiscalPrinter" });
+  await expect(print()).rejects.toThrow("No fiscal printer configured");
+  printSettings.printBackend.write(undefined);
+  await print();
+  expect(seen.length).toBe(2);
+});
+
+test("failed jobs open their dialog, which follows the list", async () => {
+  const failed = newRootDynamic<readonly FailedPrintJob[]>([]);
+  build(() => failedPrintJobsDialog({ failed: failed.dynamic }));
+  const dialog = document.querySelector(".mdc-dialog")!;
+  const isOpen = () => dialog.classList.contains("mdc-dialog--open");
+  expect(isOpen()).toBe(false);
+  failed.set([{ jobTitle: "Order number 7" }]);
+  await expect.poll(isOpen).toBe(true);
+  failed.set([{ jobTitle: "Order number 7" }, { jobTitle: "Order number 8" }]);
+  expect([...dialog.querySelectorAll("li")].map((entry) => entry.textContent)).toEqual([
+    "Order number 7",
+    "Order number 8",
+  ]);
+  dialog.querySelector("button")!.click();
+  await expect.poll(isOpen).toBe(false);
+});

@@ -1,0 +1,151 @@
+import { expect, test, vi } from "vitest";
+import { AccountId } from "../../core/uuid.ts";
+import { idleDevice } from "../../device/mobileDevice.ts";
+import { newRef } from "../../fennic/ref.ts";
+import { StaffId, TerminalId } from "../../model/ids.ts";
+import type { AutoTripsMode, DeliveryJobFilter } from "../../model/delivery/deliverySettings.ts";
+import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
+import type { PrintBackend } from "../../model/printing/hostPrinters.ts";
+import type { SetStaffTypeRequest, StaffAuthorizationInfo } from "../../model/staff/sessionRequests.ts";
+import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
+import { build, find, texts } from "../../ui/testPage.ts";
+import { settingsPage } from "./settingsPage.ts";
+import type { SettingsEnv, SettingsState } from "./settingsPage.ts";
+
+const restaurant = {
+  name: "Pod Lipą",
+  address: "Lipowa 1",
+  vekDeliveryEnabled: true,
+  vekKdsEnabled: true,
+  posEnabled: true,
+} as StaffInfo["restaurants"][number];
+const staff = (given: Partial<StaffInfo>): StaffInfo =>
+  ({
+    accountId: AccountId(5),
+    terminalId: TerminalId(12),
+    fullName: "Anna Kowalska",
+    email: "anna@restaurant.example",
+    phone: undefined,
+    permissions: new Set(),
+    developmentFeatures: new Set(),
+    restaurants: [restaurant],
+    ...given,
+  }) as StaffInfo;
+
+const accounts: StaffAuthorizationInfo[] = [
+  { id: StaffId(2), name: "Till 10", authorizationType: "SharedStaff" },
+  { id: StaffId(1), name: "Till 9", authorizationType: "PersonalStaff" },
+];
+
+function open(staffInfo: StaffInfo, printBackend?: PrintBackend) {
+  const connection = newRef<FiscalConnection | undefined>({ tag: "Dummy" });
+  const filter = newRef<DeliveryJobFilter>({ tag: "Today" });
+  const trackEvent = vi.fn<SettingsEnv["trackEvent"]>();
+  const setStaffType = vi.fn<(request: SetStaffTypeRequest) => void>();
+  let state: SettingsState | undefined;
+  const pin = () => Promise.resolve({ ok: true, value: 42 } as const);
+  const env: SettingsEnv = {
+    staffInfo,
+    trackEvent,
+    autoTrips: newRef<AutoTripsMode>({ tag: "OnlyAuto" }),
+    deliveryJobFilter: filter,
+    enableSounds: newRef(true),
+    mEnableAutostart: undefined,
+    globalInfo: emptyGlobalInfo,
+    logout() {},
+    backend: {
+      getMyPIN: pin,
+      generateMyPIN: pin,
+      getStaffPIN: pin,
+      generateStaffPIN: pin,
+      getStaffList: () => Promise.resolve({ ok: true, value: { accounts } }),
+      setStaffType(request) {
+        setStaffType(request);
+        return Promise.resolve({ ok: true, value: undefined });
+      },
+    },
+    device: { getDeviceInfo: () => ({ ...idleDevice.getDeviceInfo(), manufacturer: "Acme", model: "T1" }) },
+    config: { appVersion: "20240101", platform: "Android", securityPolicy: "play" },
+    vekCaller: undefined,
+    fiscalizationSettings: { connection },
+    print: { legacyPrintSettings: { printBackend: newRef(printBackend) } },
+    editKdsSettings() {},
+    deviceSections: (given) => void (state = given),
+  };
+  build(() => settingsPage(env).body());
+  return { connection, filter, trackEvent, setStaffType, state: state! };
+}
+const rows = (): readonly string[] =>
+  Array.from(document.querySelectorAll('[data-field-id^="Settings."]'), (row) =>
+    row.getAttribute("data-field-id")!.slice(9),
+  );
+const press = (id: string): void => find(`[data-field-id="${id}"]`).click();
+
+const settlements = new Set(["Settlements"]);
+test.each<[string, Partial<StaffInfo>, readonly string[]]>([
+  ["somebody without rights", {}, ["logout"]],
+  ["a personal account", { developmentFeatures: settlements }, ["editPin", "logout"]],
+  ["a shared account", { developmentFeatures: settlements, isSharedAccount: true }, ["logout"]],
+  ["a cook", { permissions: new Set(["Kds_Access"]) }, ["logout", "kds"]],
+  ["a driver", { isDriver: true }, ["logout", "Delivery.filter"]],
+  ["a dispatcher", { isDispatcher: true }, ["logout", "Delivery.filter", "Delivery.autoTrips"]],
+])("%s finds what is theirs", (_, rights, expected) => {
+  open(staff(rights));
+  expect(rows()).toEqual(expected);
+});
+
+test("every fifth click on the version counts; the first five show the magic options", () => {
+  const { trackEvent, connection } = open(staff({}));
+  expect(texts("p").slice(-3)).toEqual([
+    "App version\n20240101 (play, Android)",
+    "Device info\nAcme T1",
+    "Terminal Id\n12",
+  ]);
+  for (let i = 0; i < 4; i++) press("appVersion");
+  expect(rows()).toEqual(["logout"]);
+  press("appVersion");
+  expect(rows()).toEqual(["logout", "simulatedReceiptPrinter", "checkForUpgrade"]);
+  for (let i = 0; i < 5; i++) press("appVersion");
+  expect(trackEvent.mock.calls).toEqual([
+    ["vek:enableMagic", []],
+    ["vek:enableMagic", []],
+  ]);
+  connection.write(undefined);
+  press("Settings.simulatedReceiptPrinter");
+  expect(connection.read()).toEqual({ tag: "Dummy" });
+});
+
+test("the fiscal printer stays while other things are printed on it", () => {
+  const used = open(staff({}), { tag: "FiscalPrinter" });
+  used.state.updateConnection(undefined);
+  expect(used.connection.read()).toEqual({ tag: "Dummy" });
+  expect(texts(".mdc-dialog__title")).toEqual(["Cannot remove fiscal printer"]);
+  const free = open(staff({}), { tag: "WebPrint" });
+  free.state.updateConnection(undefined);
+  expect(free.connection.read()).toBeUndefined();
+});
+
+test("a choice counts once it is confirmed", async () => {
+  const { filter } = open(staff({ isDriver: true }));
+  press("Settings.Delivery.filter");
+  await vi.waitFor(() => expect(document.querySelectorAll("input[type=radio]")).toHaveLength(4));
+  document.querySelectorAll<HTMLElement>("input[type=radio]")[1]!.click();
+  expect(filter.read()).toEqual({ tag: "Today" });
+  press("SelectDialog.submit");
+  expect(filter.read()).toEqual({ tag: "LastHours", contents: 24 });
+  expect(find('[data-field-id="Settings.Delivery.filter"]').textContent).toContain("Last 24 hour(s)");
+});
+
+test("an admin sees colleagues' PINs, and turns their accounts into shared ones", async () => {
+  const { setStaffType } = open(staff({ isAdmin: true, developmentFeatures: settlements }));
+  const names = (): readonly string[] => texts('[data-field-id="Settings.staffAuthorization"] .mdc-list-item__text');
+  await vi.waitFor(() => expect(names()).toEqual(["Till 9", "Till 10"]));
+  press("Settings.staffAuthorization");
+  await vi.waitFor(() => expect(texts(".m-code")).toEqual(["042"]));
+  press("Settings.convertToSharedAccount");
+  expect(setStaffType).not.toHaveBeenCalled();
+  press("Settings.convertToSharedAccount.accept");
+  expect(setStaffType.mock.calls[0]![0]).toMatchObject({ staffId: 1, authorizationType: "SharedStaff" });
+  await vi.waitFor(() => expect(document.querySelector(".mdc-dialog")).toBeNull());
+});

@@ -1,0 +1,157 @@
+import type { Backend } from "../../backend/backend.ts";
+import { naturalCompare } from "../../core/naturalSort.ts";
+import { startTask } from "../../core/task.ts";
+import type { AccountId } from "../../core/uuid.ts";
+import { asyncRequestEach, requestResult } from "../../fennic/asyncRequest.ts";
+import { el, text } from "../../fennic/dom/builder.ts";
+import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
+import { withClass } from "../../fennic/dom/props.ts";
+import { holdLastJustDyn } from "../../fennic/dynamic.ts";
+import { newRef } from "../../fennic/ref.ts";
+import { translateText } from "../../i18n/texts.ts";
+import type { StaffAuthorizationInfo, StaffAuthorizationType } from "../../model/staff/sessionRequests.ts";
+import { withFieldId } from "../../ui/action.ts";
+import { dialogButton, mdcTextButton } from "../../ui/buttons.ts";
+import {
+  dialogActions,
+  dialogContent,
+  dialogSurface,
+  dialogTitle,
+  makeDialog,
+  makeSimpleDialog,
+} from "../../ui/dialog.ts";
+import { lineBreak } from "../../ui/elements.ts";
+import { confirmDialog } from "../../ui/messageBox.ts";
+import { pinDisplayState } from "../../ui/pinEditionDialog.ts";
+import { settingsNavigationItem, settingsSection } from "../../ui/settingsItems.ts";
+
+type UsedCalls = "generateStaffPIN" | "getStaffList" | "getStaffPIN" | "setStaffType";
+export interface StaffAuthorizationEnv {
+  readonly backend: Pick<Backend, UsedCalls>;
+  readonly accountId: AccountId;
+}
+
+interface Question {
+  readonly testId: string;
+  readonly header: string;
+  readonly content?: string;
+}
+/** A button that acts once its question has been answered with yes. */
+function buttonWithQuestion({ testId, header, content }: Question, action: () => void): void {
+  const ask = makeSimpleDialog((close) =>
+    confirmDialog(
+      { header, content, accept: translateText("generic.yes"), cancel: translateText("generic.no"), testId },
+      {
+        accept() {
+          close();
+          action();
+        },
+        cancel: close,
+      },
+    ),
+  );
+  mdcTextButton(withFieldId(testId, ask), [], () => text(header));
+}
+
+/** The PIN with which this person's colleagues authorise what they do at a shared terminal. */
+function staffPin({ backend, accountId }: StaffAuthorizationEnv, { id: staffId }: StaffAuthorizationInfo): void {
+  const request = { accountId, staffId };
+  const { pin, regeneratePin } = pinDisplayState(
+    (signal) => backend.getStaffPIN(request, signal),
+    (signal) => backend.generateStaffPIN(request, signal),
+  );
+  const changeQuestion = {
+    testId: "Settings.changePin",
+    header: translateText("views.pinEditionDialog.changePIN"),
+    content: translateText("generic.sureAboutChanging"),
+  };
+  dynWidgetWith(pin, (shown) => {
+    switch (shown.tag) {
+      case "Loading":
+        return text(translateText("views.settings.authorization.gettingPinCode"));
+      case "Failed":
+        return text(shown.message);
+      case "Shown":
+        text(`${translateText("views.settings.authorization.pinCode")} `);
+        el("strong", [withClass("m-code")], () => text(shown.pin));
+        buttonWithQuestion(changeQuestion, regeneratePin);
+    }
+  });
+}
+
+interface AccountKind {
+  readonly description: string;
+  readonly other: StaffAuthorizationType;
+  readonly convert: Question;
+}
+const accountKind = (type: StaffAuthorizationType): AccountKind =>
+  type === "SharedStaff"
+    ? {
+        description: translateText("views.settings.authorization.sharedAccount"),
+        other: "PersonalStaff",
+        convert: {
+          testId: "Settings.convertToPersonal",
+          header: translateText("views.settings.authorization.convertToPersonalAccount"),
+        },
+      }
+    : {
+        description: translateText("views.settings.authorization.personalAccount"),
+        other: "SharedStaff",
+        convert: {
+          testId: "Settings.convertToSharedAccount",
+          header: translateText("views.settings.authorization.convertToSharedAccount"),
+        },
+      };
+
+/** Made with the section; the returned function shows an account. */
+const accountDialog = (env: StaffAuthorizationEnv, reload: () => void): ((account: StaffAuthorizationInfo) => void) =>
+  makeDialog((account, close) => {
+    const { description, other, convert } = accountKind(account.authorizationType);
+    const { backend, accountId } = env;
+    const request = { staffId: account.id, accountId, authorizationType: other };
+    const changeType = (): void =>
+      startTask(async (signal) => {
+        await backend.setStaffType(request, signal);
+        close();
+        reload();
+      });
+    dialogSurface(() => {
+      dialogTitle(() => text(account.name));
+      dialogContent(() => {
+        text(`${description} `);
+        buttonWithQuestion(convert, changeType);
+        if (account.authorizationType === "SharedStaff") return;
+        lineBreak();
+        staffPin(env, account);
+      });
+      dialogActions(() =>
+        dialogButton(withFieldId("StaffAuthorization.close", close), [withClass("mdc-dialog__button")], () =>
+          text(translateText("generic.close")),
+        ),
+      );
+    });
+  });
+
+/** Everybody's account: whether several people use it, and else the PIN. */
+export function staffAuthorizationSection(env: StaffAuthorizationEnv): void {
+  const { backend, accountId } = env;
+  async function load(signal: AbortSignal): Promise<readonly StaffAuthorizationInfo[]> {
+    const answer = await backend.getStaffList({ accountId }, signal);
+    return answer.ok ? [...answer.value.accounts].sort((a, b) => naturalCompare(a.name, b.name)) : [];
+  }
+  const call = newRef(load);
+  const accounts = holdLastJustDyn(asyncRequestEach(call.dynamic).map(requestResult));
+  const open = accountDialog(env, () => call.write(load));
+  settingsSection(translateText("views.settings.authorization.authorization"), () =>
+    dynWidgetWith(accounts, (loaded = []) =>
+      loaded.forEach((account) =>
+        settingsNavigationItem({
+          id: "staffAuthorization",
+          title: account.name,
+          secondary: accountKind(account.authorizationType).description,
+          run: () => open(account),
+        }),
+      ),
+    ),
+  );
+}

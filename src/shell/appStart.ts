@@ -1,0 +1,92 @@
+import { makeBackend, makeUnauthBackend } from "../backend/backend.ts";
+import type { Backend, BackendHost } from "../backend/backend.ts";
+import { getDeviceId } from "../backend/deviceId.ts";
+import { debugLog } from "../core/log.ts";
+import { localStorageBackend } from "../core/storage.ts";
+import { startTask } from "../core/task.ts";
+import type { TrackEvent } from "../core/timeTrace.ts";
+import { hostTimer } from "../core/timer.ts";
+import { nowUTCTime } from "../core/utcTime.ts";
+import type { AppConfig } from "../device/appConfig.ts";
+import { newEventLog, trackNamedEvent } from "../device/eventLog.ts";
+import { openEventLogStorage } from "../device/eventLogStorage.ts";
+import type { MobileDevice } from "../device/mobileDevice.ts";
+import { newSlot } from "../fennic/dom/slot.ts";
+import { currentLocale, setGlobalLocale } from "../i18n/locale.ts";
+import { runPageUntilResult } from "../ui/pageFlow.ts";
+import { mainMode } from "./main/mainMode.ts";
+import { registerPushMessages } from "./pushRegistration.ts";
+import { guardDummyLinks } from "./routes/dummyLinks.ts";
+import { loadStaffInfoPage } from "./start/loadStaffInfoPage.ts";
+import { loginPage } from "./start/loginPage.ts";
+import { startupFlow } from "./start/startupFlow.ts";
+
+const host: BackendHost = {
+  fetch: (address, init) => fetch(address, init),
+  openSocket: (address) => new WebSocket(address),
+  timer: hostTimer,
+  now: nowUTCTime,
+  random: Math.random,
+};
+
+/** Its events stay on this device: nobody has logged in yet whose token could send them. */
+function startLogBeforeLogin({ environment }: AppConfig): TrackEvent {
+  const log = newEventLog({
+    sendEvents: () => Promise.resolve(false),
+    timer: hostTimer,
+    storage: openEventLogStorage("eventlog_unauth"),
+    flushThreshold: environment === "development" ? 1 : 10,
+    flushInterval: 2,
+    maxBatchSize: 100,
+  });
+  return (name, attributes) => trackNamedEvent(log, name, attributes);
+}
+
+/** Builds what lives as long as the page. Then people log in and work, one session after another, until it is reloaded. */
+export function appStart(sessionId: string, device: MobileDevice, config: AppConfig): void {
+  const { appVersion, securityPolicy, currentBackendUrl: url, overrideLocale, embedMapApiKey } = config;
+  if (overrideLocale !== undefined) {
+    debugLog(`Config overrides locale to ${overrideLocale}`);
+    setGlobalLocale(overrideLocale);
+  }
+  guardDummyLinks();
+  const { messageReceived, token: fcmToken } = registerPushMessages(device);
+  const locale = currentLocale();
+  const unauthBackend = makeUnauthBackend({ locale, appVersion, url, host });
+  const backendFor = (authToken: string): Backend =>
+    makeBackend({ locale, appVersion, securityPolicy, url, authToken, sessionId, host });
+  const globalStorage = localStorageBackend();
+  const deviceId = getDeviceId(globalStorage, Math.random);
+  const trackEvent = startLogBeforeLogin(config);
+  trackEvent("vek:app_start", [["appVersion", appVersion]]);
+  const deviceInfo = device.getDeviceInfo();
+
+  const slot = newSlot();
+  const env = { storage: globalStorage, trackEvent };
+  const pages = {
+    login: (signal: AbortSignal) =>
+      runPageUntilResult(slot, loginPage({ ...config, backend: unauthBackend, device }), signal),
+    loadStaffInfo: (authToken: string, signal: AbortSignal) =>
+      runPageUntilResult(slot, loadStaffInfoPage(backendFor(authToken), deviceInfo), signal),
+  };
+  startTask(async (signal) => {
+    for (;;) {
+      const session = await startupFlow(env, pages, signal);
+      const mainModeEnv = {
+        ...session,
+        backend: backendFor(session.authToken),
+        device,
+        globalStorage,
+        messageReceived,
+        fcmToken,
+        embedMapApiKey,
+        config,
+        deviceId,
+        backendUrl: url,
+        sessionId,
+      };
+      await runPageUntilResult(slot, () => mainMode(mainModeEnv), signal);
+      slot.replace(() => {}); // ends the old session whole before the next one starts
+    }
+  });
+}

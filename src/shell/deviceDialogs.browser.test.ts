@@ -1,0 +1,81 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { issueSet } from "../device/configurationIssues.ts";
+import type { ConfigurationIssue } from "../device/configurationIssues.ts";
+import { newRef } from "../fennic/ref.ts";
+import { build, find, texts } from "../ui/testPage.ts";
+import { deviceSetupDialog, deviceSetupDialogState } from "./deviceSetupDialog.ts";
+import { upgradeDialog } from "./upgradeDialog.ts";
+
+const press = (id: string): void => find(`[data-field-id="${id}"]`).click();
+const isOpen = (): boolean => document.querySelector(".mdc-dialog--open:not(.mdc-dialog--opening)") !== null;
+const opened = () => vi.waitFor(() => expect(isOpen()).toBe(true));
+const closed = () => vi.waitFor(() => expect(document.querySelector(".mdc-dialog--open, .has-dialog")).toBeNull());
+
+const issues = (): readonly string[] => texts("li .mdc-list-item__text");
+
+function openSetup() {
+  const currentIssues = newRef(issueSet());
+  const fixed = vi.fn<(issue: ConfigurationIssue) => void>();
+  const fixIssue = (issue: ConfigurationIssue) => (issue === "PowerSaveModeEnabled" ? undefined : () => fixed(issue));
+  build(() => deviceSetupDialog(deviceSetupDialogState({ currentIssues, fixIssue })));
+  const find = (...issues: ConfigurationIssue[]): void => currentIssues.write(issueSet(issues));
+  return { find, fixed };
+}
+
+test("the dialog comes with new issues, stays away when put off, and goes with the last one", async () => {
+  const { find: found } = openSetup();
+  expect(isOpen()).toBe(false);
+  found("ShowOnLockScreenDenied", "PowerSaveModeEnabled");
+  await opened();
+  expect(issues()).toEqual(["Device is in battery saving mode", "Show on lock screen is disabled"]);
+  expect(texts("li button")).toEqual(["Fix"]);
+  press("DeviceSetup.remindLater");
+  await closed();
+  found("PowerSaveModeEnabled", "ShowOnLockScreenDenied");
+  expect(isOpen()).toBe(false);
+  found("PowerSaveModeEnabled");
+  await opened();
+  found();
+  await closed();
+});
+
+test("a position is asked for only after the disclosure; leaving it leads back to the list", async () => {
+  const { find: found, fixed } = openSetup();
+  found("LocationPermissionDenied", "ReadCallLogDenied");
+  await opened();
+  press("DeviceSetup.fix.ReadCallLogDenied");
+  press("DeviceSetup.fix.LocationPermissionDenied");
+  expect(fixed.mock.calls).toEqual([["ReadCallLogDenied"]]);
+  press("DeviceSetup.reject");
+  expect(issues()).toHaveLength(2);
+  press("DeviceSetup.fix.LocationPermissionDenied");
+  await userEvent.keyboard("{Escape}");
+  await closed();
+  found("ReadCallLogDenied");
+  await opened();
+  expect(issues()).toHaveLength(1);
+  found("LocationPermissionDenied");
+  press("DeviceSetup.fix.LocationPermissionDenied");
+  press("DeviceSetup.accept");
+  expect(fixed.mock.calls).toEqual([["ReadCallLogDenied"], ["LocationPermissionDenied"]]);
+  expect(issues()).toHaveLength(1);
+});
+
+test("a download can be hidden; its failure shows all the same", async () => {
+  const isShown = newRef(false);
+  const progress = newRef(42);
+  const error = newRef<string | undefined>(undefined);
+  build(() => upgradeDialog({ isShown, progress: progress.dynamic, error: error.dynamic }));
+  isShown.write(true);
+  await opened();
+  expect(find(".mdc-dialog__content").innerText).toContain("42.0%");
+  progress.write(62.5);
+  expect(find(".mdc-dialog__content").innerText).toContain("62.5%");
+  press("UpgradeDialog.close");
+  await vi.waitFor(() => expect(isShown.read()).toBe(false));
+  error.write("No space");
+  isShown.write(true);
+  await opened();
+  expect(texts(".mdc-dialog__title, .mdc-dialog__content")).toEqual(["Application update failed", "No space"]);
+});

@@ -1,0 +1,183 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { OrderId, RestaurantId, StaffId } from "../../model/ids.ts";
+import { text } from "../../fennic/dom/builder.ts";
+import { constDyn } from "../../fennic/dynamic.ts";
+import { newRef } from "../../fennic/ref.ts";
+import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { layoutRoot, layoutRootContent } from "../../ui/elements.ts";
+import type { Status } from "../../ui/status.ts";
+import { build, find, wait } from "../../ui/testPage.ts";
+import type { Route } from "../routes/route.ts";
+import { navigationDrawer } from "./drawer.ts";
+import type { NavigationDrawerEnv } from "./drawer.ts";
+
+const initial = { width: window.innerWidth, height: window.innerHeight };
+afterEach(() => page.viewport(initial.width, initial.height));
+
+const restaurant = {
+  posEnabled: true,
+  vekDeliveryEnabled: true,
+  vekKdsEnabled: true,
+  vekServingLocationsEnabled: true,
+} as StaffInfo["restaurants"][number];
+const staff = (rights: Partial<StaffInfo>): StaffInfo =>
+  ({
+    staffId: StaffId(40),
+    permissions: new Set(),
+    developmentFeatures: new Set(),
+    restaurants: [restaurant],
+    ...rights,
+  }) as StaffInfo;
+const manager = staff({ isOrderManager: true, isDispatcher: true });
+
+function open(given: Partial<NavigationDrawerEnv> = {}) {
+  const drawerOpened = newRef(true);
+  const currentRoute = newRef<Route>({ tag: "Help" });
+  const parentRoute = newRef<Route>({ tag: "Help" });
+  const selected = vi.fn<(route: Route) => void>();
+  const env: NavigationDrawerEnv = {
+    staffInfo: manager,
+    drawerOpened,
+    currentRoute: currentRoute.dynamic,
+    parentRoute: parentRoute.dynamic,
+    navigationItemSelected: selected,
+    homeScreen() {},
+    logAnalytics() {},
+    hasDeliveryDraft: constDyn(false),
+    hasServingLocations: constDyn(true),
+    mapDisplayed: constDyn(false),
+    settingsAttentionRequired: constDyn("StatusSuccess"),
+    dashboardStatus: undefined,
+    driverDutyEntry: undefined,
+    fiscalPrinterConfigured: constDyn(false),
+    mOpenCashDrawer: constDyn(undefined),
+    displaySandbox: false,
+    onAppExit: undefined,
+    ...given,
+  };
+  build(() =>
+    layoutRoot(() => {
+      navigationDrawer(env);
+      layoutRootContent(() => {});
+    }),
+  );
+  return { drawerOpened, currentRoute, parentRoute, selected };
+}
+const entries = (): readonly string[] =>
+  Array.from(document.querySelectorAll("nav a"), (entry) => entry.getAttribute("data-field-id")!.slice(11));
+const entry = (item: string): HTMLElement => find(`[data-field-id="Navigation.${item}"]`);
+const marked = (): readonly string[] =>
+  Array.from(document.querySelectorAll(".mdc-list-item--activated"), (shown) => shown.textContent);
+const isOpen = (): boolean => find("aside").matches(".mdc-drawer--open:not(.mdc-drawer--closing)");
+
+test("nothing stands alone: a heading or line has an entry of its own", () => {
+  open({ staffInfo: staff({ isDriver: true }), driverDutyEntry: () => text("On duty") });
+  const shown = Array.from(document.querySelectorAll("nav > *"), ({ tagName, textContent }) => tagName + textContent);
+  expect(shown.map((line) => line.replaceAll(/[^ -~]/g, ""))).toEqual([
+    "H6Driver",
+    "AMy trips",
+    "AMy report",
+    "HR",
+    "ASettings",
+    "AHelp",
+  ]);
+  expect(find("nav").textContent).toContain("On duty");
+});
+
+test("the entry of the current screen is marked, or of the one it was opened from", () => {
+  const { currentRoute, parentRoute, selected } = open();
+  expect(marked()).toEqual([expect.stringContaining("Help")]);
+  parentRoute.write({ tag: "CurrentOrders" });
+  currentRoute.write({ tag: "IncomingOrderDetails", orderId: OrderId(5), restaurantId: RestaurantId(7) });
+  expect(marked()).toEqual([expect.stringContaining("Current")]);
+  entry("AssignedTrips").click();
+  expect(selected).toHaveBeenCalledWith({ tag: "Trips", mode: "AssignedTrips" });
+  expect(marked()).toEqual([expect.stringContaining("Current")]); // until the router says otherwise
+});
+
+test("the cash drawer opens without a change of screen; states show as dots", () => {
+  const openCashDrawer = vi.fn<() => void>();
+  const settings = newRef<Status>("StatusSuccess");
+  const { selected } = open({
+    fiscalPrinterConfigured: constDyn(true),
+    mOpenCashDrawer: constDyn(openCashDrawer),
+    dashboardStatus: constDyn("StatusWaiting"),
+    settingsAttentionRequired: settings.dynamic,
+  });
+  entry("CashDrawerOpen").click();
+  expect(openCashDrawer).toHaveBeenCalledTimes(1);
+  expect(selected).not.toHaveBeenCalled();
+  expect(marked()).toEqual([expect.stringContaining("Help")]);
+  expect(entry("Dashboard").querySelector(".status--waiting")).not.toBeNull();
+  expect(entry("Settings").querySelector(".status")).toBeNull();
+  settings.write("StatusError");
+  expect(entry("Settings").querySelector(".status--error")).not.toBeNull();
+});
+
+test("beside the page it stays open after a choice, above it it goes", async () => {
+  await page.viewport(1000, 600);
+  const { drawerOpened, selected } = open();
+  entry("Settings").click();
+  expect(drawerOpened.read()).toBe(true);
+  await page.viewport(800, 600);
+  await vi.waitFor(() => expect(find("aside").className).toContain("mdc-drawer--modal"));
+  await wait(50);
+  entry("Settings").click();
+  expect(selected).toHaveBeenCalledTimes(2);
+  expect(drawerOpened.read()).toBe(false);
+  await vi.waitFor(() => expect(find("aside").className).not.toContain("mdc-drawer--open"));
+});
+
+test("it opens and closes with the window's width, also when that changes at once", async () => {
+  await page.viewport(1300, 600);
+  const { drawerOpened } = open();
+  await wait(50);
+  await page.viewport(700, 600);
+  await vi.waitFor(() => expect(drawerOpened.read()).toBe(false));
+  await wait(400);
+  expect(find("aside").className).not.toMatch(/--(open|closing)/);
+  await page.viewport(1300, 600);
+  await vi.waitFor(() => expect(isOpen()).toBe(true));
+  expect(drawerOpened.read()).toBe(true);
+});
+
+test("what it is told while it moves is done afterwards", async () => {
+  await page.viewport(1000, 600);
+  const { drawerOpened } = open();
+  await wait(50);
+  drawerOpened.write(false);
+  await vi.waitFor(() => expect(find("aside").className).not.toContain("mdc-drawer--open"));
+  drawerOpened.write(true);
+  await wait(30);
+  drawerOpened.write(false);
+  await vi.waitFor(() => expect(find("aside").className).not.toContain("mdc-drawer--open"));
+});
+
+test("a swipe to the left closes it, one down the list doesn't", async () => {
+  await page.viewport(500, 600);
+  const { drawerOpened } = open();
+  await wait(50);
+  const target = find("aside");
+  const touch = (type: string, clientX: number, clientY: number): boolean =>
+    target.dispatchEvent(
+      new TouchEvent(type, { touches: [new Touch({ identifier: 1, target, clientX, clientY })], bubbles: true }),
+    );
+  touch("touchstart", 200, 100);
+  touch("touchmove", 190, 160);
+  expect(isOpen()).toBe(true);
+  touch("touchmove", 100, 160);
+  expect(isOpen()).toBe(false);
+  await vi.waitFor(() => expect(drawerOpened.read()).toBe(false));
+});
+
+test("the program asks before it closes", async () => {
+  const onAppExit = vi.fn<() => void>();
+  open({ staffInfo: staff({}), onAppExit });
+  expect(entries()).toEqual(["Settings", "Help", "Help"]);
+  [...document.querySelectorAll<HTMLElement>("nav a")].at(-1)!.click();
+  await vi.waitFor(() => expect(document.querySelector(".mdc-dialog--open")).not.toBeNull());
+  expect(onAppExit).not.toHaveBeenCalled();
+  find('[data-field-id="Navigation.accept"]').click();
+  expect(onAppExit).toHaveBeenCalledTimes(1);
+});

@@ -1,0 +1,114 @@
+import { onCleanup } from "../../core/environment.ts";
+import { launch, reportUncaught } from "../../core/task.ts";
+import { text } from "../../fennic/dom/builder.ts";
+import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
+import { dynClassWhen } from "../../fennic/dom/props.ts";
+import { newSlot } from "../../fennic/dom/slot.ts";
+import { constDyn, forEachDyn, holdUniqDyn } from "../../fennic/dynamic.ts";
+import { newRef } from "../../fennic/ref.ts";
+import { translateText } from "../../i18n/texts.ts";
+import { hasPermission } from "../../model/staff/permissions.ts";
+import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { contentWrapper, layoutRootContent, loadingIndicator, mainContent } from "../../ui/elements.ts";
+import { emptyState } from "../../ui/emptyState.ts";
+import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
+import { defaultToolbar, pageWithoutToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
+import type { PageLayout } from "../../ui/pageLayout.ts";
+import { appToolbar } from "../../ui/toolbar.ts";
+import type { Route, RouteName } from "../routes/route.ts";
+import { canAccessRoute, initialRoute } from "../routes/routeRules.ts";
+import { comingLater } from "../screens/screenRows.ts";
+import { loadAllScreens, loadedScreen, loadScreen } from "../screens/screens.ts";
+import type { Main } from "./main.ts";
+
+/** These show deliveries, which come some time after the start. */
+const showingDeliveries: ReadonlySet<RouteName> = new Set<RouteName>([
+  "DeliveryJobs",
+  "AssignDeliveryJobsToTrip",
+  "DeliveryJobDetails",
+  "TripDetails",
+  "Trips",
+  "Drivers",
+  "Dashboard",
+  "StaffReport",
+  "DriverSettlements",
+]);
+
+export const deliveryMapAvailable = (staff: StaffInfo): boolean =>
+  staff.restaurants.some(({ vekDeliveryEnabled }) => vekDeliveryEnabled) &&
+  (staff.isDispatcher ||
+    hasPermission(staff, "Driver_DeliveryJobsAssignSelf") ||
+    hasPermission(staff, "Driver_TripsAssignSelf"));
+
+const blankPage = pageWithoutToolbar(() => {});
+const loadingPage = pageWithToolbar({
+  toolbar: defaultToolbar(emptyGlobalInfo),
+  body: () => mainContent(() => loadingIndicator("")),
+});
+const failedPage = ({ globalInfo }: Main): PageLayout => {
+  const again = { text: translateText("generic.tryAgain"), action: () => window.location.reload() };
+  const message = (): void => text(translateText("generic.loadingFailed"));
+  return pageWithToolbar({
+    toolbar: defaultToolbar(globalInfo),
+    body: () => mainContent(() => emptyState(again, message)),
+  });
+};
+
+/** The place of the current screen. Each new route, though it may differ only in a date, starts a screen of its own. */
+export function mainLayout(main: Main): void {
+  const { router, staffInfo, isMapDisplayed } = main;
+  const hasDeliveries = holdUniqDyn(main.deliveryStore.initialized);
+  const current = newRef({ page: blankPage, waits: false });
+  const shown = current.dynamic.bind(({ page, waits }) =>
+    waits ? hasDeliveries.map((isReady) => (isReady ? page : loadingPage)) : constDyn(page),
+  );
+  const screen = newSlot(); // a screen's state lives here, apart from what it shows
+  layoutRootContent([dynClassWhen(isMapDisplayed.dynamic, "layout-root__content--map-sibling")], () =>
+    contentWrapper(() =>
+      dynWidgetWith(shown, ({ toolbar, body }) => {
+        if (toolbar) appToolbar(toolbar);
+        body();
+      }),
+    ),
+  );
+
+  function show(page: PageLayout, waits = false): void {
+    isMapDisplayed.write(page.displayMap && deliveryMapAvailable(staffInfo));
+    current.write({ page, waits });
+  }
+  let turn = 0;
+  let stopLoading = (): void => {};
+  onCleanup(() => stopLoading());
+
+  function open(route: Route): void {
+    const mine = ++turn;
+    stopLoading();
+    if (!canAccessRoute(staffInfo, route)) return router.navigateForward(initialRoute(staffInfo));
+    current.write({ page: blankPage, waits: false });
+    screen.replace(() => {}); // the old screen ends before the new one starts
+    const start = loadedScreen(route);
+    if (start) {
+      const page = screen.replace(() => start(route, main));
+      // Another turn has come when the screen itself has led on at once.
+      if (mine === turn) show(page, start !== comingLater && showingDeliveries.has(route.tag));
+      return;
+    }
+    show(loadingPage);
+    stopLoading = launch(
+      () => loadScreen(route),
+      (outcome) => {
+        if (outcome.ok) return open(route);
+        reportUncaught(outcome.error);
+        show(failedPage(main));
+      },
+    );
+  }
+  forEachDyn(open, router.currentRoute);
+  // The others follow once the first stands. What fails is loaded when it is needed.
+  onCleanup(
+    launch(
+      () => loadScreen(router.currentRoute.read()).then(loadAllScreens),
+      () => {},
+    ),
+  );
+}

@@ -1,0 +1,174 @@
+import { onCleanup } from "../../core/environment.ts";
+import { launch, reportUncaught, startTask } from "../../core/task.ts";
+import { hostTimer } from "../../core/timer.ts";
+import { nowUTCTime } from "../../core/utcTime.ts";
+import { locationTrackingStatus } from "../../device/deviceSetup.ts";
+import { watchDeliveryDraft } from "../../features/delivery/newDelivery/deliveryDraft.ts";
+import { combine, constDyn } from "../../fennic/dynamic.ts";
+import { newRootEvent, subscribeEvent } from "../../fennic/event.ts";
+import type { Event } from "../../fennic/event.ts";
+import { newRef } from "../../fennic/ref.ts";
+import { translateText } from "../../i18n/texts.ts";
+import type { VatRate } from "../../model/menu/vocabulary.ts";
+import { hasDevelopmentFeature } from "../../model/staff/permissions.ts";
+import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { hasServingLocations } from "../../stores/servingLocationsStore.ts";
+import { layoutRoot } from "../../ui/elements.ts";
+import { windowAtLeast } from "../../ui/windowSize.ts";
+import { navigationDrawer } from "../drawer/drawer.ts";
+import { deviceSetupDialog, deviceSetupDialogState } from "../deviceSetupDialog.ts";
+import { canAccessRoute } from "../routes/routeRules.ts";
+import { readAuthToken } from "../start/authToken.ts";
+import { upgradeDialog } from "../upgradeDialog.ts";
+import { handlePauseResume, stayAwakeInBackground } from "./appState.ts";
+import { backButtonAction } from "./backButton.ts";
+import { connectionSnackbars, networkErrorText } from "./connectionSnackbars.ts";
+import { trackDriverLocation } from "./driverLocation.ts";
+import { performLogout } from "./logout.ts";
+import type { Main, MainModeEnv } from "./main.ts";
+import { mainLayout } from "./mainLayout.ts";
+import { startServices } from "./services.ts";
+import type { Services } from "./services.ts";
+import { refreshStaffInfo } from "./staffInfo.ts";
+
+function deliveryVatRateOf(staff: StaffInfo): VatRate {
+  if (hasDevelopmentFeature(staff, "FreeOfTaxDeliveryJobs")) return "VatE";
+  return hasDevelopmentFeature(staff, "TaxRateADeliveryJobs") ? "VatA" : "VatB";
+}
+
+/** The action, but only the first time. */
+function once(action: () => void): () => void {
+  let isDone = false;
+  return () => {
+    if (!isDone) action();
+    isDone = true;
+  };
+}
+
+/** Ends this device's push messages and sends what the log holds, before the program closes. */
+async function unsubscribeAndFlush({ backend }: MainModeEnv, { eventLog }: Services, signal: AbortSignal) {
+  await Promise.all([backend.unsubscribe(undefined, signal), eventLog.flush()]);
+}
+
+function followConnection({ stores, showMessage, closeMessage, syncAll }: Services): void {
+  const { alertStore, mErrorD } = stores;
+  connectionSnackbars({
+    hasError: mErrorD.map((error) => error !== undefined),
+    checkConnection: alertStore.triggerSync,
+    noInternet: alertStore.noInternet,
+    showMessage,
+    closeMessage,
+    syncAll,
+  });
+}
+
+/** Drivers let the restaurant know where they are, while they are on duty. */
+function followDriver(env: MainModeEnv, { stores, deviceSetup }: Services): void {
+  const { staffInfo, device, authToken, backendUrl } = env;
+  const { state } = stores.deliveryStore;
+  const { staffId, isDriver, restaurants } = staffInfo;
+  if (!device.backgroundLocation || !isDriver || !restaurants.some((one) => one.vekDeliveryEnabled)) return;
+  trackDriverLocation(device.backgroundLocation, {
+    authToken,
+    backendUrl,
+    isTracked: combine(
+      state,
+      locationTrackingStatus(deviceSetup),
+      ({ drivers }, isUsable) => isUsable && (drivers.get(staffId)?.onDuty ?? false),
+    ),
+    isOnTrip: state.map(({ trips }) =>
+      [...trips.values()].some(({ driverId, status }) => driverId === staffId && status === "InProgress"),
+    ),
+  });
+}
+
+/** The program as somebody who is logged in uses it. The event says that it must start anew. */
+export function mainMode(env: MainModeEnv): Event<void> {
+  const { staffInfo, backend, device, userStorage, globalStorage } = env;
+  const { restaurants } = staffInfo;
+  const services = startServices(env);
+  const { stores, router, trackEvent, showMessage, syncAll, vekCaller, drawerOpened } = services;
+  if (staffInfo.isOrderManager) stayAwakeInBackground(device);
+  handlePauseResume({ device, trackEvent, onPause: stores.onPause, onResume: stores.onResume, syncAll });
+  followConnection(services);
+
+  const backButton = newRootEvent<void>();
+  onCleanup(device.onBackButton(backButton.fire));
+  subscribeEvent(() => backButtonAction({ staffInfo, device, router, drawerOpened }), backButton.event);
+  deviceSetupDialog(deviceSetupDialogState(services.deviceSetup));
+  upgradeDialog(stores.upgradeStore.download);
+  const { closeApp } = device;
+  const fiscalConnection = services.fiscalizationSettings.connection.dynamic;
+
+  const main: Main = {
+    ...env,
+    ...staffInfo,
+    ...stores,
+    ...services,
+    tz: staffInfo.timezone,
+    isMobileDevice: device.isMobileDevice,
+    now: nowUTCTime,
+    timer: hostTimer,
+    externalCourierJobsStore: stores.deliveryStore.externalCourierJobsStore,
+    isTablet: windowAtLeast(768),
+    backButtonClicked: backButton.event,
+    networkError: (error) => showMessage(networkErrorText(error)),
+    isDashboardAvailable: canAccessRoute(staffInfo, { tag: "Dashboard" }),
+    addNewOrder: undefined,
+    hasServingLocations: hasServingLocations(stores.servingLocationsStore),
+    fiscalizationEnabled: restaurants.some((one) => one.fiscalizationEnabled),
+    deliveryVatRate: deliveryVatRateOf(staffInfo),
+    async getAutoCrossSellingWeights(restaurantId, signal) {
+      const answer = await backend.getAcsWeights({ restaurantId }, signal);
+      return (answer.ok && answer.value) || new Map();
+    },
+    hasDeliveryDraft: watchDeliveryDraft(userStorage),
+    notifyStaleDelivery: once(() => showMessage(translateText("views.delivery.jobsLimitExceeded"))),
+    logout: () =>
+      performLogout({ backend, device, globalStorage, vekCaller, reloadPage: () => window.location.reload() }),
+    isMapDisplayed: newRef(false),
+    settingsAttentionRequired: constDyn("StatusSuccess"),
+    onAppExit:
+      closeApp &&
+      (() =>
+        startTask(async (signal) => {
+          await unsubscribeAndFlush(env, services, signal);
+          closeApp();
+        })),
+  };
+  layoutRoot(() => {
+    navigationDrawer({
+      ...main,
+      currentRoute: router.currentRoute,
+      parentRoute: router.parentRoute,
+      navigationItemSelected: router.navigateLateral,
+      homeScreen: () => router.navigateForward({ tag: main.isDashboardAvailable ? "Dashboard" : "IncomingOrderList" }),
+      mapDisplayed: main.isMapDisplayed.dynamic,
+      displaySandbox: env.config.environment === "development" || env.config.environment === "beta",
+      dashboardStatus: undefined,
+      driverDutyEntry: undefined,
+      fiscalPrinterConfigured: fiscalConnection.map((connection) => connection !== undefined),
+      mOpenCashDrawer: constDyn(undefined),
+    });
+    mainLayout(main);
+  });
+  followDriver(env, services);
+
+  const restart = newRootEvent<void>();
+  const refresh = {
+    backend,
+    globalStorage,
+    staffInfo,
+    deviceInfo: device.getDeviceInfo(),
+    isLoggedIn: () => readAuthToken(globalStorage) === env.authToken,
+    restart: restart.fire,
+  };
+  const stop = launch(
+    (signal) => refreshStaffInfo(refresh, signal),
+    (outcome) => {
+      if (!outcome.ok) reportUncaught(outcome.error);
+    },
+  );
+  onCleanup(stop);
+  return restart.event;
+}

@@ -1,0 +1,95 @@
+import type { Storage } from "../../core/storage.ts";
+import { array, record } from "../../core/schema.ts";
+import type { TypeOf } from "../../core/schema.ts";
+import { addMilliseconds, UTCTime } from "../../core/utcTime.ts";
+import { combine } from "../../fennic/dynamic.ts";
+import type { Dynamic } from "../../fennic/dynamic.ts";
+import type { Event } from "../../fennic/event.ts";
+import { persistentRef } from "../../fennic/persistent.ts";
+import { newRefWithUpdates } from "../../fennic/ref.ts";
+import { OrderId } from "../../model/ids.ts";
+import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import type { Stores } from "../../stores/newStores.ts";
+import type { GlobalInfo } from "../../ui/globalInfo.ts";
+import type { Route } from "../routes/route.ts";
+import type { Router } from "../routes/router.ts";
+
+type UsedStores = Pick<Stores, "orderStore" | "upgradeStore" | "alertStore" | "phoneCallsStore" | "mErrorD">;
+export interface GlobalInfoEnv {
+  readonly staffInfo: Pick<StaffInfo, "isOrderManager">;
+  readonly stores: UsedStores;
+  readonly router: Router<Route>;
+  readonly newIncomingOrders: Event<readonly OrderInfo[]>;
+  readonly userStorage: Storage;
+  readonly currentTime: Dynamic<UTCTime>;
+  readonly drawerOpened: Dynamic<boolean>;
+  readonly openMenu: () => void;
+}
+
+const seenOrder = record({ orderId: OrderId, updatedAt: UTCTime });
+type SeenOrder = TypeOf<typeof seenOrder>;
+const day = 86_400_000;
+const isRecent = (updatedAt: UTCTime, now: UTCTime): boolean => addMilliseconds(updatedAt, day) > now;
+
+/** Orders cancelled from outside within the last day, until somebody has seen them. */
+function cancelledOrders({ stores, userStorage, currentTime }: GlobalInfoEnv) {
+  const seen = persistentRef<readonly SeenOrder[]>(array(seenOrder), userStorage, "seenExternallyRejectedOrders", []);
+  const shown = combine(
+    stores.orderStore.externallyInvalidatedOrders,
+    seen.dynamic,
+    currentTime,
+    (orders, known, now) =>
+      orders.filter(({ id, updatedAt }) => isRecent(updatedAt, now) && !known.some(({ orderId }) => orderId === id)),
+  );
+  function dismiss(): void {
+    const now = currentTime.read();
+    const dismissed = shown.read().map(({ id, updatedAt }): SeenOrder => ({ orderId: id, updatedAt }));
+    seen.modify((before) => [...before, ...dismissed].filter(({ updatedAt }) => isRecent(updatedAt, now)));
+  }
+  return { shown, dismiss };
+}
+
+/** What the toolbar has on every screen of the session. */
+export function makeGlobalInfo(env: GlobalInfoEnv): GlobalInfo {
+  const { staffInfo, stores, router, openMenu } = env;
+  const { incomingOrders, externallyInvalidatedOrders } = stores.orderStore;
+  const { navigateForward, navigateLateral } = router;
+  const isWanted = newRefWithUpdates(
+    incomingOrders.read().length > 0,
+    env.newIncomingOrders.map(() => () => true),
+  );
+  const cancelled = cancelledOrders(env);
+  const goTo = (orders: readonly OrderInfo[], list: Route): void => {
+    const [first, ...others] = orders;
+    const isOnlyOne = first !== undefined && others.length === 0;
+    const details = (order: OrderInfo): Route => {
+      return { tag: "IncomingOrderDetails", orderId: order.id, restaurantId: order.restaurantId };
+    };
+    navigateForward(isOnlyOne ? details(first) : list);
+  };
+  return {
+    incomingOrdersNotification: combine(
+      isWanted.dynamic,
+      incomingOrders,
+      (wanted, orders) => staffInfo.isOrderManager && wanted && orders.length > 0,
+    ),
+    incomingOrders,
+    externallyInvalidatedOrders: cancelled.shown,
+    dismissIncomingOrderNotification: () => isWanted.write(false),
+    dismissExternallyRejectedOrderNotification: cancelled.dismiss,
+    goToIncomingOrders: () => goTo(incomingOrders.read(), { tag: "IncomingOrderList" }),
+    goToExternallyRejectedOrders: () => goTo(externallyInvalidatedOrders.read(), { tag: "ArchivedOrders" }),
+    goToDashboard: () => navigateLateral({ tag: "Dashboard" }),
+    goToNewPhoneOrder: (order) => navigateLateral({ tag: "NewPhoneOrder", ...order }),
+    goToReportError: () => navigateLateral({ tag: "ReportError" }),
+    navigationIsOpen: env.drawerOpened,
+    navigationButtonToDisplay: router.shouldDisplayBackButton.map((isBack) => (isBack ? "BackButton" : "MenuButton")),
+    goBack: router.back,
+    openNavigation: openMenu,
+    upgradeStore: stores.upgradeStore,
+    alertStore: stores.alertStore,
+    phoneCallsStore: stores.phoneCallsStore,
+    mStoresErrorD: stores.mErrorD,
+  };
+}

@@ -1,0 +1,30 @@
+import { onCleanup } from "../../core/environment.ts";
+import { domHandler } from "../../fennic/dom/builder.ts";
+import { dynChanges, withPrevious } from "../../fennic/dynamic.ts";
+import type { Dynamic } from "../../fennic/dynamic.ts";
+import { filterMapEvent } from "../../fennic/event.ts";
+import type { Event } from "../../fennic/event.ts";
+import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+
+/** Runs at each touch and click anywhere in the page, ahead of what was touched, until the scope ends. */
+export function onUserActivity(handler: () => void): void {
+  for (const type of ["touchstart", "click"]) {
+    const listener = domHandler(type, () => handler());
+    document.addEventListener(type, listener, { capture: true });
+    onCleanup(() => document.removeEventListener(type, listener, { capture: true }));
+  }
+}
+
+const latestOrderedAt = (orders: readonly OrderInfo[]): number =>
+  orders.reduce((latest, { orderedAt }) => Math.max(latest, orderedAt ?? -Infinity), -Infinity);
+
+/** The orders that have come with a change of the list: those younger than all that were there. */
+export const newIncomingOrdersEvent = (incomingOrders: Dynamic<readonly OrderInfo[]>): Event<readonly OrderInfo[]> =>
+  filterMapEvent(
+    ({ previous = [], current }) => {
+      const before = latestOrderedAt(previous);
+      const fresh = current.filter(({ orderedAt }) => orderedAt !== undefined && orderedAt > before);
+      return fresh.length > 0 ? fresh : undefined;
+    },
+    dynChanges(withPrevious(incomingOrders)),
+  );

@@ -1,0 +1,259 @@
+import { onCleanup } from "../../core/environment.ts";
+import { debugLog } from "../../core/log.ts";
+import { exposeDebugAction } from "../../core/pageHooks.ts";
+import { bool } from "../../core/schema.ts";
+import { startTask } from "../../core/task.ts";
+import { hostTimer } from "../../core/timer.ts";
+import type { TrackEvent } from "../../core/timeTrace.ts";
+import { nowUTCTime } from "../../core/utcTime.ts";
+import type { TerminalUse } from "../../device/configurationIssues.ts";
+import { exportLogs } from "../../device/consoleLog.ts";
+import { captureUserReportedErrorMessage, setCrashReportTags } from "../../device/crashReports.ts";
+import { newEventLog, trackNamedEvent } from "../../device/eventLog.ts";
+import type { EventLog } from "../../device/eventLog.ts";
+import { openEventLogStorage } from "../../device/eventLogStorage.ts";
+import { newDeviceSetup } from "../../device/deviceSetup.ts";
+import { loadFiscalizationSettings } from "../../features/fiscal/fiscalSettings.ts";
+import type { PrintService } from "../../features/printing/printService.ts";
+import { newPrintService } from "../../features/printing/service/newPrintService.ts";
+import { failedPrintJobsDialog } from "../../features/printing/service/failedJobsDialog.ts";
+import { refreshDynOn } from "../../fennic/dom/dynWidget.ts";
+import { constDyn, forEachDyn } from "../../fennic/dynamic.ts";
+import { newRootEvent, subscribeEvent } from "../../fennic/event.ts";
+import { persistentRef } from "../../fennic/persistent.ts";
+import { newRef } from "../../fennic/ref.ts";
+import type { Ref } from "../../fennic/ref.ts";
+import { tickEvery } from "../../fennic/tickEvery.ts";
+import { AutoTripsMode, DeliveryJobFilter } from "../../model/delivery/deliverySettings.ts";
+import { DeviceId } from "../../model/ids.ts";
+import type { DeliveryJobId, OrderId } from "../../model/ids.ts";
+import { hasPermission } from "../../model/staff/permissions.ts";
+import { initVekCaller } from "../../stores/callerIdentification.ts";
+import type { VekCaller } from "../../stores/callerIdentification.ts";
+import { runIncomingOrderNotifications } from "../../stores/incomingOrderNotifications.ts";
+import { runKdsNotifications } from "../../stores/kitchenNotifications.ts";
+import { newStores } from "../../stores/newStores.ts";
+import { recordOrderStages, trackOrderStageChanges } from "../../stores/orderStages.ts";
+import { messageBox } from "../../ui/messageBox.ts";
+import { snackbarHost } from "../../ui/snackbar.ts";
+import type { SnackbarAction, SnackbarMessage } from "../../ui/snackbar.ts";
+import { drawerOpenedDefault } from "../drawer/drawer.ts";
+import { Route } from "../routes/route.ts";
+import { routeUrlCodec } from "../routes/routeAddress.ts";
+import { makeRouter } from "../routes/router.ts";
+import { initialRoute } from "../routes/routeRules.ts";
+import { ignoreLoginLinks } from "../start/loginCode.ts";
+import type { MainModeEnv } from "./main.ts";
+import { makeGlobalInfo } from "./makeGlobalInfo.ts";
+import { newIncomingOrdersEvent, onUserActivity } from "./orderStages.ts";
+import { handlePushMessage, uploadLogs } from "./pushMessages.ts";
+import { staffCrashTags } from "./staffInfo.ts";
+
+function openMainEventLog({ backend, config, deviceId }: MainModeEnv): EventLog {
+  return newEventLog({
+    timer: hostTimer,
+    storage: openEventLogStorage("eventlog"),
+    flushThreshold: config.environment === "development" ? 1 : 10,
+    flushInterval: 2,
+    maxBatchSize: 100,
+    async sendEvents(batch, signal) {
+      const events = batch.map(({ time, uuid, name, attributes }) => {
+        return { time, uuid, event: name, attributes: Object.fromEntries(attributes) };
+      });
+      return (await backend.eventLogRequest({ events, deviceId: DeviceId(deviceId) }, signal)).ok;
+    },
+  });
+}
+
+function newAnalytics({ staffInfo, device, config }: MainModeEnv): (event: string) => void {
+  const { accountId, staffId, restaurants } = staffInfo;
+  const { appVersion, platform, securityPolicy } = config;
+  const parameters = {
+    accountId,
+    restaurantIds: restaurants.map(({ id }) => id),
+    companyIds: restaurants.flatMap(({ companyId }) => companyId ?? []),
+    staffId,
+    appVersion,
+    platform,
+    securityPolicy,
+  };
+  device.analyticsSetUserId(String(accountId));
+  return (event) => device.logAnalytics(event, parameters);
+}
+
+function openLiveQuery({ backend }: MainModeEnv, trackEvent: TrackEvent, logAnalytics: (event: string) => void) {
+  const client = backend.initLiveQuery(trackEvent);
+  onCleanup(client.terminate);
+  subscribeEvent(() => logAnalytics("live_query_retry_connection"), client.onClosed);
+  subscribeEvent((error) => {
+    const message = `live query - client error: ${error}`;
+    if (error === "Timeout") debugLog(message);
+    else captureUserReportedErrorMessage(message, undefined, {});
+  }, client.onClientError);
+  return client;
+}
+
+/** The strip at the lower edge of the window, for everybody who has something short to say. */
+function openSnackbar() {
+  const messages = newRootEvent<SnackbarMessage>();
+  const closeMessage = snackbarHost(messages.event);
+  const showMessage = (message: string, action?: SnackbarAction): void =>
+    messages.fire({ message, action, timeout: 5000 });
+  return { showMessage, closeMessage };
+}
+
+/** Whether the program starts with the operating system, for hosts that can do so. */
+function autostartSetting({
+  device: { mEnableAutostart: enable },
+  userStorage,
+}: MainModeEnv): Ref<boolean> | undefined {
+  if (!enable) return undefined;
+  const setting = persistentRef(bool, userStorage, "enableAutostart", true);
+  forEachDyn((isOn) => startTask((signal) => enable(isOn, signal)), setting.dynamic);
+  return setting;
+}
+
+/** What the device must be able to do for this terminal's printers and telephone. */
+function terminalUse(print: PrintService, vekCaller: VekCaller | undefined): TerminalUse {
+  const own = print.filterPrinters(({ operatedByThisTerminal }) => operatedByThisTerminal);
+  const { printBackend } = print.legacyPrintSettings;
+  return {
+    operatesPrinter: own.map(({ length }) => length > 0),
+    printsOverBluetooth: print.hasPrinterManagementFeature
+      ? own.map((printers) => printers.some(({ printer }) => printer.info.tag === "BluetoothPrinter"))
+      : printBackend.dynamic.map((backend) => backend?.tag === "BluetoothPrinter"),
+    identifiesCallers: vekCaller?.enable.dynamic ?? constDyn(false),
+  };
+}
+
+/** Everything that works behind the screens of a session, in the order in which one needs the other. */
+export function startServices(env: MainModeEnv) {
+  const { staffInfo, backend, device, userStorage } = env;
+  const { restaurants, isOrderManager } = staffInfo;
+  setCrashReportTags(staffCrashTags(staffInfo));
+  const eventLog = openMainEventLog(env);
+  const trackEvent: TrackEvent = (name, attributes) => trackNamedEvent(eventLog, name, attributes);
+  ignoreLoginLinks();
+  const router = makeRouter(routeUrlCodec, initialRoute(staffInfo));
+  const { showMessage, closeMessage } = openSnackbar();
+  const logAnalytics = newAnalytics(env);
+  const currentTime = refreshDynOn(nowUTCTime, tickEvery(hostTimer, 60_000));
+  const kdsSettingsSync = newRootEvent<void>();
+  const stores = newStores({
+    backend,
+    storage: userStorage,
+    currentTimeD: currentTime,
+    liveQueryClient: openLiveQuery(env, trackEvent, logAnalytics),
+    device,
+    kdsSettingsSyncEvent: kdsSettingsSync.event,
+    anyPosEnabled: restaurants.some(({ posEnabled }) => posEnabled),
+    staffInfo,
+    logAnalytics,
+  });
+  const { orderStore, menuStore, servingLocationsStore, kdsSettingsStore, deliveryStore, phoneCallsStore } = stores;
+  const syncAll = (): void => startTask(stores.syncAll);
+  trackOrderStageChanges(trackEvent, orderStore.orderStageHistory);
+  const fiscalizationSettings = loadFiscalizationSettings(userStorage);
+  const openMessageBox = messageBox();
+  const print = newPrintService({
+    device,
+    backend,
+    staffInfo,
+    userStorage,
+    orderStore,
+    menuStore,
+    servingLocationsStore,
+    timer: hostTimer,
+    trackEvent,
+    fiscalizationSettings,
+    displaySimpleSnackbarMessage: showMessage,
+    openMessageBox,
+  });
+  failedPrintJobsDialog(stores.printJobsStatusStore);
+  const mEnableAutostart = autostartSetting(env);
+  const enableSounds = persistentRef(bool, userStorage, "enableSounds", true);
+  const vekCaller = initVekCaller({ device, storage: userStorage, backend, restaurants });
+
+  forEachDyn((route) => trackEvent("vek:change_route", [["route", Route.show(route)]]), router.currentRoute);
+  const report = captureUserReportedErrorMessage;
+  const actions = {
+    Orders: () => startTask(orderStore.syncNow),
+    DeliveryJobs: () => startTask(deliveryStore.syncNow),
+    PhoneCalls: () => startTask(phoneCallsStore.syncNow),
+    Printers: print.performPrinterSync,
+    PrintJobs: print.performPrintJobsSync,
+    KdsSettings: kdsSettingsSync.fire,
+    PushLogs: () => uploadLogs({ staffInfo, now: nowUTCTime, exportLogs, report }),
+  };
+  subscribeEvent((message) => handlePushMessage({ trackEvent, actions }, message), env.messageReceived);
+  exposeDebugAction("syncNow", async () => {
+    debugLog("TestAPI::SyncNow starts");
+    await stores.syncAll(new AbortController().signal);
+    debugLog("TestAPI::SyncNow finished");
+  });
+
+  if (isOrderManager) {
+    runIncomingOrderNotifications({
+      orderStore,
+      device,
+      trackEvent,
+      enableSounds: enableSounds.dynamic,
+      goToIncomingOrders: () => router.navigateReplace({ tag: "IncomingOrderList" }),
+      goToIncomingOrderDetails: (order) => router.navigateReplace({ tag: "IncomingOrderDetails", ...order }),
+    });
+  }
+  const hasKitchen = restaurants.some(({ posEnabled, vekKdsEnabled }) => posEnabled && vekKdsEnabled);
+  if (hasKitchen && hasPermission(staffInfo, "Kds_Access")) {
+    const sounds = enableSounds.dynamic;
+    runKdsNotifications({ device, staffInfo, kdsSettingsStore, menuStore, orderStore, enableSounds: sounds });
+  }
+  const idsOf = (orders: readonly { readonly id: OrderId }[]): readonly OrderId[] => orders.map(({ id }) => id);
+  const newIncomingOrders = newIncomingOrdersEvent(orderStore.incomingOrders);
+  const history = orderStore.orderStageHistory;
+  subscribeEvent((orders) => recordOrderStages(history, idsOf(orders), "Received"), newIncomingOrders);
+  onUserActivity(() => recordOrderStages(history, idsOf(orderStore.incomingOrders.read()), "Interacted"));
+
+  const drawerOpened = persistentRef(bool, userStorage, "drawerOpened", drawerOpenedDefault());
+  const openMenu = (): void => drawerOpened.modify((isOpen) => !isOpen);
+  const globalInfo = makeGlobalInfo({
+    staffInfo,
+    stores,
+    router,
+    newIncomingOrders,
+    userStorage,
+    currentTime,
+    drawerOpened: drawerOpened.dynamic,
+    openMenu,
+  });
+  forEachDyn((token) => {
+    if (token.tag === "NoToken") return;
+    const request = { fcmToken: token.contents, deviceId: DeviceId(env.deviceId) };
+    startTask((signal) => backend.subscribe(request, signal));
+  }, env.fcmToken);
+
+  return {
+    stores,
+    syncAll,
+    fiscalizationSettings,
+    deviceSetup: newDeviceSetup({ device, backend, staffInfo, use: terminalUse(print, vekCaller) }),
+    eventLog,
+    trackEvent,
+    router,
+    showMessage,
+    closeMessage,
+    logAnalytics,
+    currentTime,
+    openMessageBox,
+    print,
+    mEnableAutostart,
+    enableSounds,
+    vekCaller,
+    drawerOpened,
+    openMenu,
+    globalInfo,
+    deliveryJobFilter: persistentRef<DeliveryJobFilter>(DeliveryJobFilter, userStorage, "filter", { tag: "Today" }),
+    autoTrips: persistentRef<AutoTripsMode>(AutoTripsMode, userStorage, "autoTrips", { tag: "OnlyAuto" }),
+    deliveryJobsSelection: newRef<ReadonlySet<DeliveryJobId>>(new Set()),
+  };
+}
+export type Services = ReturnType<typeof startServices>;

@@ -1,0 +1,22 @@
+import { expect, test } from "vitest";
+import { runCleanupScope } from "../core/environment.ts";
+import { idleDevice } from "../device/mobileDevice.ts";
+import { registerPushMessages } from "./pushRegistration.ts";
+
+test("the token is unknown until the device answers; a renewed one takes its place", async () => {
+  let renew: (token: string) => void = () => {};
+  let answer: (token: string | undefined) => void = () => {};
+  const device = {
+    ...idleDevice,
+    onTokenRefresh: (handler: typeof renew) => void (renew = handler),
+    registerPushToken: () => new Promise<string | undefined>((resolve) => (answer = resolve)),
+  };
+  const [{ token }, end] = runCleanupScope(() => registerPushMessages(device));
+  expect(token.read()).toEqual({ tag: "NoToken" });
+  answer(undefined);
+  await Promise.resolve().then(() => Promise.resolve());
+  expect(token.read()).toEqual({ tag: "Token", contents: undefined });
+  renew("second");
+  expect(token.read()).toEqual({ tag: "Token", contents: "second" });
+  end();
+});

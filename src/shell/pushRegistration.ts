@@ -1,0 +1,25 @@
+import { startTask } from "../core/task.ts";
+import type { MobileDevice, PushMessage } from "../device/mobileDevice.ts";
+import { holdDyn } from "../fennic/dynamic.ts";
+import { newRootEvent } from "../fennic/event.ts";
+import type { MainModeEnv, PushTokenState } from "./main/main.ts";
+
+/** Push messages and their token, for as long as the page lives: each login session takes the token as it finds it. */
+export interface PushRegistration {
+  readonly messageReceived: MainModeEnv["messageReceived"];
+  readonly token: MainModeEnv["fcmToken"];
+}
+type PushDevice = Pick<MobileDevice, "onPushNotification" | "onTokenRefresh" | "registerPushToken">;
+
+export function registerPushMessages(device: PushDevice): PushRegistration {
+  const tokens = newRootEvent<string | undefined>();
+  const messages = newRootEvent<PushMessage>();
+  const token = holdDyn<PushTokenState>(
+    { tag: "NoToken" },
+    tokens.event.map((contents) => ({ tag: "Token", contents })),
+  );
+  device.onPushNotification(messages.fire);
+  device.onTokenRefresh(tokens.fire);
+  startTask(async (signal) => tokens.fire(await device.registerPushToken(signal)));
+  return { messageReceived: messages.event, token };
+}

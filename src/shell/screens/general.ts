@@ -1,0 +1,31 @@
+import { exportLogs } from "../../device/consoleLog.ts";
+import { captureUserReportedErrorMessage } from "../../device/crashReports.ts";
+import { helpPage } from "../../features/help/helpPage.ts";
+import { licensesPage } from "../../features/help/licensesPage.ts";
+import { reportErrorPage } from "../../features/help/reportErrorPage.ts";
+import { settingsPage } from "../../features/settings/settingsPage.ts";
+import { sandboxPage } from "../sandboxPage.ts";
+import { screens } from "./screenRows.ts";
+
+export const rows = screens({
+  Help: (_, main) =>
+    helpPage({
+      ...main,
+      goLicenses: () => main.router.navigateForward({ tag: "Licenses" }),
+      goReportError: () => main.router.navigateForward({ tag: "ReportError" }),
+    }),
+  Licenses: (_, main) => licensesPage(main),
+  Settings: (_, main) =>
+    settingsPage({
+      ...main,
+      editKdsSettings: () => main.router.navigateForward({ tag: "KdsSettings" }),
+      deviceSections() {},
+    }),
+  ReportError: (_, main) =>
+    reportErrorPage({ ...main, exit: main.router.back, exportLogs, report: captureUserReportedErrorMessage }),
+  Sandbox: ({ contents }, main) =>
+    sandboxPage(
+      { ...main, changeScreen: (page) => main.router.navigateForward({ tag: "Sandbox", contents: page }) },
+      contents,
+    ),
+});

@@ -1,0 +1,81 @@
+import type { PageLayout } from "../../ui/pageLayout.ts";
+import type { Main } from "../main/main.ts";
+import type { Route, RouteName } from "../routes/route.ts";
+import type { Screens } from "./screenRows.ts";
+
+// All screens together are more script than a start should wait for.
+const delivery = () => import("./delivery.ts");
+const general = () => import("./general.ts");
+const kitchen = () => import("./kitchen.ts");
+const orders = () => import("./orders.ts");
+const printers = () => import("./printers.ts");
+const reports = () => import("./reports.ts");
+const till = () => import("./till.ts");
+
+type Groups = { readonly [Name in RouteName]: () => Promise<{ readonly rows: Screens<Name> }> };
+const groups: Groups = {
+  IncomingOrderList: orders,
+  IncomingOrderDetails: orders,
+  CurrentOrders: orders,
+  PlannedOrders: orders,
+  ArchivedOrders: orders,
+  SearchOrders: orders,
+  ServingLocations: till,
+  NewOrder: till,
+  NewPhoneOrder: till,
+  NewDineInOrder: till,
+  EditDineInOrder: till,
+  EditOrder: till,
+  SplitOrder: till,
+  Help: general,
+  Licenses: general,
+  Settings: general,
+  KdsSettings: kitchen,
+  KdsDisplaySettings: kitchen,
+  KitchenEditDishes: kitchen,
+  AddPrinter: printers,
+  PrinterDetails: printers,
+  PrinterEditDishes: printers,
+  AddBluetoothPrinter: printers,
+  EditBluetoothPrinter: printers,
+  AddSystemPrinter: printers,
+  EditSystemPrinter: printers,
+  AddFiscalPrinter: printers,
+  AddNetworkPrinter: printers,
+  EditPrintoutSettings: printers,
+  EditInvoice: reports,
+  ReportError: general,
+  Kitchen: kitchen,
+  Dashboard: delivery,
+  DeliveryJobs: delivery,
+  AssignDeliveryJobsToTrip: delivery,
+  DeliveryJobDetails: delivery,
+  NewDelivery: delivery,
+  TripDetails: delivery,
+  Trips: delivery,
+  Drivers: delivery,
+  StaffReport: delivery,
+  SalesReport: reports,
+  CategoryReport: reports,
+  WaiterSettlements: reports,
+  DriverSettlements: delivery,
+  ManualReceipt: till,
+  Sandbox: general,
+};
+
+type Screen = (route: Route, main: Main) => PageLayout;
+const loaded = new Map<string, Screen>();
+
+/** What shows the route, once its group has been loaded. */
+export const loadedScreen = ({ tag }: Route): Screen | undefined => loaded.get(tag);
+
+export async function loadScreen({ tag }: Pick<Route, "tag">): Promise<Screen> {
+  const { rows } = await groups[tag]();
+  for (const [name, screen] of Object.entries(rows)) loaded.set(name, screen as Screen);
+  return loaded.get(tag)!;
+}
+
+/** Fetches what isn't there yet, so that later navigation needs no network. */
+export async function loadAllScreens(): Promise<void> {
+  for (const load of new Set(Object.values(groups))) await load();
+}

@@ -1,0 +1,12 @@
+import { comingLater, screens } from "./screenRows.ts";
+
+export const rows = screens({
+  ServingLocations: comingLater,
+  NewOrder: comingLater,
+  NewPhoneOrder: comingLater,
+  NewDineInOrder: comingLater,
+  EditDineInOrder: comingLater,
+  EditOrder: comingLater,
+  SplitOrder: comingLater,
+  ManualReceipt: comingLater,
+});

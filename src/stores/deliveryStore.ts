@@ -1,0 +1,70 @@
+import { SortedMap } from "../core/sortedMap.ts";
+import { constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import type { DeliveryJobInfo, DriverInfo, DriverLocation, Trip } from "../model/delivery/deliveryJob.ts";
+import type { StateUpdate } from "../model/delivery/deliveryRequests.ts";
+import type { ExternalCourierJob } from "../model/delivery/externalCourier.ts";
+import { DeliveryJobId, StaffId, TripId } from "../model/ids.ts";
+import type { OrderId } from "../model/ids.ts";
+import type { LiveStore } from "./liveStore.ts";
+
+export interface DeliveryState {
+  readonly trips: ReadonlyMap<TripId, Trip>;
+  /** The jobs that are due by the end of the business day, and those without a time. */
+  readonly deliveryJobInfos: ReadonlyMap<DeliveryJobId, DeliveryJobInfo>;
+  readonly allDeliveryJobInfos: ReadonlyMap<DeliveryJobId, DeliveryJobInfo>;
+  readonly drivers: ReadonlyMap<StaffId, DriverInfo>;
+  /** The last known positions, by driver. */
+  readonly driverLocations: ReadonlyMap<StaffId, DriverLocation>;
+  /** The backend has more waiting jobs than it sent. */
+  readonly staleDeliveriesAvailable: boolean;
+}
+
+export type NetworkStatus =
+  | { readonly tag: "Loading" }
+  | { readonly tag: "Ok" }
+  | { readonly tag: "NetworkFailure"; readonly contents: string };
+
+/** The jobs that are booked with outside couriers. */
+export interface ExternalCourierJobsStore extends LiveStore {
+  readonly externalCourierJobs: Dynamic<ReadonlyMap<number, ExternalCourierJob>>;
+  readonly findJobByOrderId: (id: OrderId) => Dynamic<ExternalCourierJob | undefined>;
+}
+
+export interface DeliveryStore extends LiveStore {
+  readonly state: Dynamic<DeliveryState>;
+  readonly externalCourierJobsStore: ExternalCourierJobsStore;
+  /** Takes what a call that changed deliveries has answered. */
+  readonly syncWith: (update: StateUpdate) => void;
+  /** Whether any data have come. */
+  readonly initialized: Dynamic<boolean>;
+  readonly connectionStatus: Dynamic<NetworkStatus>;
+}
+
+const emptyDeliveryState: DeliveryState = {
+  trips: new SortedMap(TripId),
+  deliveryJobInfos: new SortedMap(DeliveryJobId),
+  allDeliveryJobInfos: new SortedMap(DeliveryJobId),
+  drivers: new SortedMap(StaffId),
+  driverLocations: new SortedMap(StaffId),
+  staleDeliveriesAvailable: false,
+};
+
+/** For restaurants that use no outside couriers. */
+export const emptyExternalCourierJobsStore: ExternalCourierJobsStore = {
+  externalCourierJobs: constDyn(new Map()),
+  findJobByOrderId: () => constDyn(undefined),
+  syncNow: async () => {},
+  mErrorD: constDyn(undefined),
+};
+
+/** For restaurants that don't deliver. */
+export const emptyDeliveryStore: DeliveryStore = {
+  state: constDyn(emptyDeliveryState),
+  externalCourierJobsStore: emptyExternalCourierJobsStore,
+  syncNow: async () => {},
+  syncWith: () => {},
+  initialized: constDyn(false),
+  connectionStatus: constDyn({ tag: "Ok" }),
+  mErrorD: constDyn(undefined),
+};

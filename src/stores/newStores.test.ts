@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { WebSocket } from "ws";
+import { createWorld } from "../../sim/seed.ts";
+import { startSimulator } from "../../sim/startSimulator.ts";
+import { ring } from "../../sim/subjects/phoneCalls.ts";
+import { placeOrder } from "../../sim/subjects/placeOrder.ts";
+import { staffInfoOf } from "../../sim/world.ts";
+import type { World } from "../../sim/world.ts";
+import { makeBackend } from "../backend/backend.ts";
+import type { Backend } from "../backend/backend.ts";
+import type { LiveQuerySocket } from "../backend/liveQueryConnection.ts";
+import { runCleanupScope } from "../core/environment.ts";
+import { memoryStorage } from "../core/storage.ts";
+import { hostTimer } from "../core/timer.ts";
+import { addMilliseconds, nowUTCTime } from "../core/utcTime.ts";
+import { idleDevice } from "../device/mobileDevice.ts";
+import { constDyn, newRootDynamic } from "../fennic/dynamic.ts";
+import { neverEvent } from "../fennic/event.ts";
+import type { StaffInfo } from "../model/staff/staffInfo.ts";
+import { newStores } from "./newStores.ts";
+import type { StoresEnv } from "./newStores.ts";
+import { scriptedLiveData } from "./scriptedLiveData.ts";
+
+beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const staffNamed = (world: World, name: string): StaffInfo =>
+  staffInfoOf(
+    world,
+    world.staff.all().find((member) => member.name === name)!,
+  );
+
+type Used = Pick<StoresEnv, "backend" | "liveQueryClient" | "staffInfo"> & Partial<StoresEnv>;
+const build = (url: string, used: Used) =>
+  runCleanupScope(() =>
+    newStores(
+      {
+        storage: memoryStorage(),
+        currentTimeD: constDyn(nowUTCTime()),
+        device: idleDevice,
+        kdsSettingsSyncEvent: neverEvent,
+        anyPosEnabled: true,
+        logAnalytics: () => {},
+        ...used,
+      },
+      { cmsUrl: `${url}/cms`, alertUrl: `${url}/alert` },
+    ),
+  );
+
+function makeSession(url: string, authToken: string): Backend {
+  const openSocket = (address: string) => new WebSocket(address) as unknown as LiveQuerySocket;
+  const host = { fetch, openSocket, timer: hostTimer, random: Math.random, now: nowUTCTime };
+  const options = { locale: "PL", appVersion: "1", securityPolicy: "unrestricted", sessionId: "s" } as const;
+  return makeBackend({ ...options, url, authToken, host });
+}
+
+test("the stores of a session follow the restaurant until the session ends", async () => {
+  const { world, url, close } = await startSimulator();
+  const backend = makeSession(url, `manager.${world.now() + 1}.x`);
+  const client = backend.initLiveQuery(() => {});
+  const [stores, end] = build(url, { backend, staffInfo: staffNamed(world, "manager"), liveQueryClient: client });
+  const { orderStore, menuStore, kdsSettingsStore, servingLocationsStore, phoneCallsStore, alertStore } = stores;
+  await vi.waitFor(() => expect([orderStore, kdsSettingsStore].every((one) => one.initialized.read())).toBe(true));
+
+  const order = placeOrder(world);
+  const restaurant = world.restaurants.all().find(({ vekCallerEnabled }) => vekCallerEnabled)!;
+  ring(world, "+48600100200", restaurant.id);
+  world.notices.set(1, { message: "Late", action: undefined, alarm: false, terminals: [] });
+  alertStore.triggerSync();
+  await stores.syncAll(new AbortController().signal);
+  expect(orderStore.incomingOrders.read()[0]!.id).toBe(order.id);
+  expect(menuStore.menusVek.read().size).toBeGreaterThan(0);
+  expect(stores.mErrorD.read()).toBeUndefined();
+  await vi.waitFor(() => {
+    expect(phoneCallsStore.phoneCallsD.read()).toHaveLength(1);
+    expect(servingLocationsStore.servingLocations.read().size).toBeGreaterThan(0);
+    expect(alertStore.alert.read()).toMatchObject({ contents: [{ message: { tag: "Html", contents: "Late" } }] });
+  });
+
+  const [connection] = world.connections;
+  expect(connection!.subscriptions.size).toBe(4);
+  end();
+  await vi.waitFor(() => expect(connection!.subscriptions.size).toBe(0));
+  client.terminate();
+  await close();
+});
+
+/** A session whose calls are never answered. */
+function startScripted(name: string, currentTimeD: StoresEnv["currentTimeD"]) {
+  vi.useFakeTimers();
+  const live = scriptedLiveData();
+  const backend = new Proxy({}, { get: () => () => new Promise(() => {}) }) as Backend;
+  const staffInfo = staffNamed(createWorld(), name);
+  const { liveQueryClient } = live;
+  const [stores, end] = build("https://nowhere", { backend, staffInfo, liveQueryClient, currentTimeD });
+  return { live, stores, end };
+}
+
+test.each([
+  ["manager", ["Orders", "Menus", "KdsSettings", "ServingLocations"]],
+  ["waiter", ["Orders", "Menus", "ServingLocations"]],
+  ["cook", ["Orders", "Menus", "KdsSettings", "ServingLocations"]],
+  ["driver", ["Menus", "ServingLocations"]],
+] as const)("what a %s follows, and that nothing is left of it", async (name, kinds) => {
+  const { live, stores, end } = startScripted(name, constDyn(nowUTCTime()));
+  expect(live.followed()).toEqual(kinds);
+  await stores.syncAll(new AbortController().signal);
+  expect(live.synced).toEqual(kinds.filter((kind) => kind !== "ServingLocations"));
+  end();
+  expect([live.followed(), vi.getTimerCount()]).toEqual([[], 0]);
+});
+
+test("unreadable data are a graver problem than missing ones, for which nobody waits during a pause", () => {
+  const time = newRootDynamic(nowUTCTime());
+  const { live, stores, end } = startScripted("cook", time.dynamic);
+  const passMinutes = (): void => time.modify((now) => addMilliseconds(now, 120_000));
+  const problem = (): string | undefined => stores.mErrorD.read()?.tag;
+  stores.onPause();
+  passMinutes();
+  expect(problem()).toBeUndefined();
+  stores.onResume();
+  passMinutes();
+  expect(problem()).toBe("WaitingForDataDownload");
+  live.send("KdsSettings", 1);
+  expect(problem()).toBe("DownloadedDataIsCorrupted");
+  live.send("KdsSettings", { kdsSettings: null });
+  expect(problem()).toBe("WaitingForDataDownload");
+  end();
+});

@@ -1,0 +1,221 @@
+import type { Backend } from "../backend/backend.ts";
+import { ordNothingLast, takeGreatestBy } from "../core/arrays.ts";
+import { addDays, Day } from "../core/day.ts";
+import { businessDate, utcToLocalDateTime } from "../core/localDateTime.ts";
+import { debugLog } from "../core/log.ts";
+import { exposeDebugAction } from "../core/pageHooks.ts";
+import { array } from "../core/schema.ts";
+import { SortedMap } from "../core/sortedMap.ts";
+import type { UTCTime } from "../core/utcTime.ts";
+import {
+  combine,
+  constDyn,
+  dynChanges,
+  forEachDyn,
+  holdUniqBy,
+  newRootDynamic,
+  uniqDyn,
+  uniqDynBy,
+} from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import { newRef } from "../fennic/ref.ts";
+import type { Ref } from "../fennic/ref.ts";
+import { OrderId } from "../model/ids.ts";
+import type { RestaurantId } from "../model/ids.ts";
+import { OrdersUpdate } from "../model/liveData.ts";
+import { isArchived, isConfirmed, isInvalidated } from "../model/orders/orderQuestions.ts";
+import { OrderInfo } from "../model/orders/orderInfo.ts";
+import { hasDevelopmentFeature } from "../model/staff/permissions.ts";
+import type { StaffInfo } from "../model/staff/staffInfo.ts";
+import { liveStore } from "./liveStore.ts";
+import type { LiveSource, LiveStore } from "./liveStore.ts";
+import { mergeOrders, withOwnCopy, withUpdate } from "./mergeOrders.ts";
+import type { OrderStageHistory } from "./orderStages.ts";
+import { scopedTasks } from "./scopedTasks.ts";
+
+type Orders = Dynamic<readonly OrderInfo[]>;
+
+/** The orders of the staff's restaurants since the day before yesterday. Except for `allOrders`, newest first. */
+export interface OrderStore extends LiveStore {
+  /** Neither confirmed nor invalidated. */
+  readonly incomingOrders: Orders;
+  /** Confirmed, and cancelled from outside afterwards. */
+  readonly externallyInvalidatedOrders: Orders;
+  readonly currentOrders: Orders;
+  /** Due on a later business day. */
+  readonly plannedOrders: Orders;
+  /** By ascending id. */
+  readonly allOrders: Orders;
+  readonly archiveTodayOrders: Orders;
+  readonly archiveYesterdayOrders: Orders;
+  /** Whether some incoming order is for this terminal to announce. The user's own setting is another one. */
+  readonly enableSounds: Dynamic<boolean>;
+  /** Asks for live data only when they have begun to tell of what this terminal did. Doesn't wait. */
+  readonly shallowSyncNow: () => void;
+  readonly orderStageHistory: Ref<OrderStageHistory>;
+  /** Whether any live data have come. */
+  readonly initialized: Dynamic<boolean>;
+  /** Absent for staff who get no orders. */
+  readonly order: ((id: OrderId) => Dynamic<OrderInfo | undefined>) | undefined;
+  /** The same for an order of any age, which the backend is asked for. Needs a running build, and ends with its scope. */
+  readonly orderWithFallback: (id: OrderId, restaurantId: RestaurantId) => Dynamic<OrderInfo | undefined>;
+  /** Shows the order as the backend's answer to a call has it, until the live data catch up. */
+  readonly addOrder: (order: OrderInfo) => void;
+}
+
+export interface OrderStoreOptions extends LiveSource {
+  readonly backend: Pick<Backend, "getOrderDetails">;
+  readonly staffInfo: StaffInfo;
+  readonly currentTimeD: Dynamic<UTCTime>;
+}
+
+const newHistory = (): Ref<OrderStageHistory> => newRef<OrderStageHistory>(new SortedMap(OrderId));
+
+/** For staff who handle no orders. */
+export function emptyOrderStore(): OrderStore {
+  const none: Orders = constDyn([]);
+  return {
+    incomingOrders: none,
+    externallyInvalidatedOrders: none,
+    currentOrders: none,
+    plannedOrders: none,
+    allOrders: none,
+    archiveTodayOrders: none,
+    archiveYesterdayOrders: none,
+    enableSounds: constDyn(true),
+    syncNow: async () => {},
+    shallowSyncNow: () => {},
+    orderStageHistory: newHistory(),
+    initialized: constDyn(false),
+    order: undefined,
+    orderWithFallback: () => constDyn(undefined),
+    addOrder: () => {},
+    mErrorD: constDyn(undefined),
+  };
+}
+
+const latestFirst = ordNothingLast<UTCTime>((a, b) => b - a);
+const newestFirst = (orders: readonly OrderInfo[]): readonly OrderInfo[] =>
+  [...orders].sort((a, b) => latestFirst(a.orderedAt, b.orderedAt));
+const orderDate = ({ requestedFulfillmentTime, orderedAt }: OrderInfo): UTCTime | undefined =>
+  requestedFulfillmentTime ?? orderedAt;
+
+const isIncoming = (order: OrderInfo): boolean => !isConfirmed(order) && !isInvalidated(order);
+function isExternallyInvalidated(order: OrderInfo): boolean {
+  const by = order.invalidation?.originator.tag;
+  return isConfirmed(order) && (by === "CancelledByExternalIntegration" || by === "CancelledByAPIIntegration");
+}
+const isCurrent = ({ state, lifecycle }: OrderInfo): boolean => state === "Completed" && lifecycle === "Current";
+
+function describeUpdate(orders: readonly OrderInfo[]): string {
+  const latest = takeGreatestBy(({ updatedAt }) => updatedAt, 3, orders).map(OrderInfo.show);
+  return `Decoded ${orders.length} order(s), including most recent one(s):\n  - ${latest.join("\n  - ")}`;
+}
+
+/** The lists that the screens show. */
+function orderLists(allOrders: Orders, { staffInfo, currentTimeD }: OrderStoreOptions) {
+  const { timezone, startOfDayOffset } = staffInfo;
+  const businessDay = (time: UTCTime): Day => businessDate(timezone, startOfDayOffset, time);
+  const dateOf = (time: UTCTime): Day => utcToLocalDateTime(time, timezone).date;
+  const list = (isIn: (order: OrderInfo) => boolean): Orders =>
+    allOrders.map((orders) => newestFirst(orders.filter(isIn)));
+
+  const hasPreorders = hasDevelopmentFeature(staffInfo, "Preorder");
+  const isPreorder = ({ requestedFulfillmentTime: time }: OrderInfo, today: Day): boolean =>
+    hasPreorders && time !== undefined && Day.compare(businessDay(time), today) > 0;
+  // Days, not times: the lists change no oftener than they must.
+  const businessToday = uniqDyn(currentTimeD.map(businessDay));
+  const unfinished = list(isCurrent);
+  const split = (isPlanned: boolean): Orders =>
+    combine(unfinished, businessToday, (orders, today) =>
+      orders.filter((order) => isPreorder(order, today) === isPlanned),
+    );
+  const today = uniqDyn(currentTimeD.map(dateOf));
+  const archived = list(isArchived);
+  const archivedOn = (daysAgo: number): Orders =>
+    combine(archived, today, (orders, date) => {
+      const wanted = addDays(-daysAgo, date);
+      return orders.filter((order) => {
+        const time = orderDate(order);
+        return time !== undefined && dateOf(time) === wanted;
+      });
+    });
+  const incomingOrders = list(isIncoming);
+  return {
+    allOrders,
+    incomingOrders,
+    externallyInvalidatedOrders: list(isExternallyInvalidated),
+    currentOrders: split(false),
+    plannedOrders: split(true),
+    archiveTodayOrders: archivedOn(0),
+    archiveYesterdayOrders: archivedOn(1),
+    enableSounds: incomingOrders.map((orders) => orders.some(({ isDispatched }) => isDispatched)),
+  };
+}
+
+/** Live orders, overlaid with what this terminal's own calls have brought back. */
+export function newOrderStore(options: OrderStoreOptions): OrderStore {
+  const { backend, staffInfo, currentTimeD } = options;
+  const { timezone } = staffInfo;
+  const backendOrders = newRootDynamic<readonly OrderInfo[]>([]);
+  const frontendOrders = newRootDynamic<readonly OrderInfo[]>([]);
+  const startScoped = scopedTasks();
+
+  function isRecent(order: OrderInfo): boolean {
+    const time = orderDate(order);
+    if (time === undefined) return false;
+    const oldest = addDays(-2, utcToLocalDateTime(currentTimeD.read(), timezone).date);
+    return Day.compare(utcToLocalDateTime(time, timezone).date, oldest) >= 0;
+  }
+  const live = liveStore({
+    ...options,
+    kind: "Orders",
+    value: OrdersUpdate,
+    take({ orders }) {
+      backendOrders.modify((held) => withUpdate(orders, held, isRecent));
+      return describeUpdate(orders);
+    },
+    unreadable: (error) => `JSON decode error: ${error}`,
+  });
+  const hasChanged = dynChanges(backendOrders.dynamic).map(() => true);
+  const initialized = holdUniqBy((now, before) => now === before, false, hasChanged);
+
+  const merged = combine(backendOrders.dynamic, frontendOrders.dynamic, mergeOrders);
+  forEachDyn((entries) => {
+    const own = entries.flatMap(({ tag, order }) => (tag === "FrontendOrder" ? order : []));
+    debugLog(`[OrderStore] relevant frontend orders (${own.length}): ${array(OrderInfo).show(own)}`);
+  }, merged);
+  const lists = orderLists(
+    merged.map((entries) => entries.map(({ order }) => order)),
+    options,
+  );
+  const { allOrders, incomingOrders } = lists;
+  exposeDebugAction("incomingOrders", () => incomingOrders.read().map(OrderInfo.encode));
+
+  const order = (id: OrderId): Dynamic<OrderInfo | undefined> =>
+    uniqDynBy(
+      (before, now) => before === now,
+      allOrders.map((orders) => orders.find((one) => one.id === id)),
+    );
+  return {
+    ...lists,
+    ...live,
+    shallowSyncNow() {
+      if (merged.read().some(({ syncNeeded }) => syncNeeded)) startScoped(live.syncNow);
+    },
+    orderStageHistory: newHistory(),
+    initialized,
+    order,
+    orderWithFallback(id, restaurantId) {
+      const held = order(id);
+      if (held.read()) return held;
+      const fetched = newRootDynamic<OrderInfo | undefined>(undefined);
+      scopedTasks()(async (signal) => {
+        const answer = await backend.getOrderDetails({ restaurantId, orderId: id }, signal);
+        if (answer.ok) fetched.set(answer.value.order);
+      });
+      return fetched.dynamic;
+    },
+    addOrder: (copy) => frontendOrders.set(withOwnCopy(copy, merged.read())),
+  };
+}

@@ -1,0 +1,109 @@
+import { afterEach, expect, test, vi } from "vitest";
+import type { Backend } from "../backend/backend.ts";
+import { runCleanupScope } from "../core/environment.ts";
+import { handClock } from "../core/handClock.ts";
+import { idleDevice } from "../device/mobileDevice.ts";
+import type { Download, MobileDevice } from "../device/mobileDevice.ts";
+import { newUpgradeStore } from "./upgradeStore.ts";
+
+type Ask = Backend["getUpgradeAvailable"];
+const found: Awaited<ReturnType<Ask>> = { ok: true, value: "UpgradeAvailable" };
+const none: typeof found = { ok: true, value: "AlreadyUpToDate" };
+
+function start(device: Partial<MobileDevice>, getUpgradeAvailable = vi.fn<Ask>()) {
+  const clock = handClock();
+  const notifications: number[] = [];
+  const scheduleNotification: MobileDevice["scheduleNotification"] = ({ id }) => void notifications.push(id);
+  const clearNotification: MobileDevice["clearNotification"] = (id) => void notifications.push(-id);
+  const whole = { ...idleDevice, scheduleNotification, clearNotification, ...device };
+  const options = { backend: { getUpgradeAvailable }, device: whole, timer: clock.timer };
+  const [store, end] = runCleanupScope(() => newUpgradeStore(options));
+  return { store, end, clock, notifications, getUpgradeAvailable };
+}
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+test("It asks the backend at the start and every four hours, and notifies once", async () => {
+  const ask = vi.fn<Ask>().mockResolvedValue(found);
+  const { store, end, clock, notifications } = start({}, ask);
+  expect([store.upgradeAvailable.read(), store.performUpgrade]).toEqual([false, undefined]);
+  await clock.pass(0);
+  expect(store.upgradeAvailable.read()).toBe(true);
+  ask.mockResolvedValue({ ok: false, error: "Network error" });
+  await clock.pass(240 * 60_000);
+  expect([ask.mock.calls.length, store.upgradeAvailable.read()]).toEqual([2, true]);
+  ask.mockResolvedValue(found);
+  store.checkForUpgrade();
+  await clock.pass(0);
+  expect(notifications).toEqual([870]);
+  ask.mockResolvedValue(none);
+  store.checkForUpgrade();
+  await clock.pass(0);
+  expect(store.upgradeAvailable.read()).toBe(false);
+
+  ask.mockResolvedValue(found);
+  store.checkForUpgrade();
+  end();
+  await clock.pass(240 * 60_000);
+  expect([ask.mock.calls.length, notifications, clock.pending()]).toEqual([5, [870], 0]);
+});
+
+test("The host's own check comes before the backend's; its failure changes nothing", async () => {
+  const error = vi.spyOn(console, "error").mockReturnValue();
+  const checkForUpgrades = vi.fn<() => Promise<boolean>>().mockResolvedValue(true);
+  const { store, end, clock, getUpgradeAvailable } = start({ checkForUpgrades });
+  await clock.pass(0);
+  checkForUpgrades.mockRejectedValue(new Error("refused"));
+  store.checkForUpgrade();
+  await clock.pass(0);
+  expect([store.upgradeAvailable.read(), error.mock.calls.length]).toEqual([true, 1]);
+  expect(getUpgradeAvailable).not.toHaveBeenCalled();
+  end();
+});
+
+test("The upgrade is what the host offers", () => {
+  const location = { reload: vi.fn<() => void>(), assign: vi.fn<(url: string) => void>() };
+  vi.stubGlobal("window", { location });
+  const run = vi.fn<() => void>();
+  const actions: MobileDevice["upgradeAction"][] = [
+    { tag: "ReloadApp" },
+    { tag: "OpenStorePage", url: "https://store" },
+    { tag: "RunShellUpgrade", run },
+  ];
+  for (const upgradeAction of actions) {
+    const { store, end, notifications } = start({ upgradeAction, checkForUpgrades: () => Promise.resolve(false) });
+    store.performUpgrade!();
+    expect(notifications).toEqual([-870]);
+    end();
+  }
+  expect([location.reload, location.assign, run].map(({ mock }) => mock.calls)).toEqual([
+    [[]],
+    [["https://store"]],
+    [[]],
+  ]);
+});
+
+test("A hidden download goes on, and shows itself again when it fails", () => {
+  let download: Download | undefined;
+  const { store, end } = start({
+    upgradeAction: { tag: "DownloadAndInstall", start: (given) => (download = given) },
+    checkForUpgrades: () => Promise.resolve(false),
+  });
+  const { isShown, progress, error } = store.download;
+  const shown = (): unknown[] => [isShown.read(), progress.read(), error.read()];
+  store.performUpgrade!();
+  download!.onProgress(42);
+  expect(shown()).toEqual([true, 42, undefined]);
+  isShown.write(false);
+  download!.onProgress(43);
+  expect(shown()).toEqual([false, 43, undefined]);
+  download!.onError("disk full");
+  expect(shown()).toEqual([true, 43, "disk full"]);
+  store.performUpgrade!();
+  expect(shown()).toEqual([true, 0, undefined]);
+  download!.onDownloadSuccess();
+  expect(shown()).toEqual([false, 0, undefined]);
+  end();
+});
