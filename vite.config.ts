@@ -12,7 +12,7 @@ export default defineConfig(({ mode }) => {
   const inBrowser = `src/**/*.browser.${kind}.ts`;
   return {
     base: "./",
-    plugins: process.env["VITEST"] ? [page()] : [page(), licenses(), simulator()],
+    plugins: [page(), licenses(), process.env["VITEST"] ? undefined : simulator()],
     build: { target: "es2022", sourcemap: true },
     test: {
       reporters: ["default", "./scripts/summary.js"],

@@ -1,57 +1,57 @@
 import { expect, test } from "vitest";
-import type { MobileDevice, PushMessage } from "../src/device/mobileDevice.ts";
+import { hosts } from "../sim/hosts/hostState.ts";
 import { commands } from "../sim/subjects.ts";
-import type { Host } from "../sim/hosts/hostState.ts";
-import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
+import type { World } from "../sim/world.ts";
+import type { Json } from "../src/core/schema.ts";
+import { PrinterId } from "../src/model/ids.ts";
 import { openTerminal } from "./terminal.ts";
+import type { Terminal } from "./terminal.ts";
 
-interface Terminal {
-  readonly _mobileDevice?: MobileDevice;
-  readonly pushed?: readonly PushMessage[];
-}
-
-type Way = "bluetooth" | "system" | "none";
-const hosts: readonly (readonly [Host, Way, onPaper: readonly string[]])[] = [
-  ["desktop", "system", ["2 x <p>Soup</p>"]],
-  ["browser", "none", []],
-  ["android", "bluetooth", ["Soup"]],
-  ["ios", "bluetooth", ["Soup"]],
-];
-
-test.each(hosts)("the program runs in its host: %s", async (host, way, onPaper) => {
-  const { world, page, close } = await openTerminal(`/?host=${host}`);
-  const printer = await startEscPosPrinter(world, "bluetooth");
+async function onTerminal(path: string, steps: (terminal: Terminal) => Promise<void>): Promise<void> {
+  const terminal = await openTerminal(path);
   try {
-    await page.waitForFunction(() => (globalThis as Terminal)._mobileDevice !== undefined);
-    const token = await page.evaluate(() => {
-      const device = (globalThis as Terminal)._mobileDevice!;
-      const pushed: PushMessage[] = [];
-      Object.assign(globalThis, { pushed });
-      device.onPushNotification((message) => pushed.push(message));
-      return device.registerPushToken(new AbortController().signal);
-    });
-    expect(token).toMatch(/^simulated-/);
-    commands["sendPush"]!.run(world, { sync: ["PrintJobs"] });
-    const message = await page.waitForFunction(() => (globalThis as Terminal).pushed?.[0]);
-    expect(await message.jsonValue()).toMatchObject({ payload: { sync: '["PrintJobs"]' } });
-
-    await page.evaluate(async (kind) => {
-      const { bluetooth, printSilent } = (globalThis as Terminal)._mobileDevice!;
-      const { signal } = new AbortController();
-      if (kind === "system") await printSilent({ printerName: undefined, html: "<p>Soup</p>", copies: 2 }, signal);
-      if (kind !== "bluetooth") return;
-      const [first] = await bluetooth.list(signal);
-      await bluetooth.connect(first!.address, signal);
-      await bluetooth.write(new TextEncoder().encode("Soup\n\x1bm"), signal);
-      await bluetooth.disconnect(signal);
-    }, way);
-    const printouts = (): readonly string[] => [
-      ...world.paper.system.map(({ html, copies }) => `${copies} x ${html}`),
-      ...world.paper.bluetooth.map(({ text }) => text),
-    ];
-    await expect.poll(printouts).toEqual(onPaper);
+    terminal.page.setDefaultTimeout(8000);
+    await steps(terminal);
   } finally {
-    await close();
-    await printer.close();
+    await terminal.close();
   }
-});
+}
+const run = (world: World, name: string, values: Json = {}) => commands[name]!.run(world, values);
+const pushToken = (world: World) => world.pushRegistrations.all()[0]?.fcmToken;
+const printerLoads = (world: World) => world.calls.filter(({ name }) => name === "getPrintersForAccount").length;
+
+test.each(hosts)("push messages reach the program, also after an unreadable one: %s", (host) =>
+  onTerminal(`/?host=${host}#Login?authCode=1001`, async ({ world, page }) => {
+    await page.locator(".layout-root").waitFor();
+    await expect.poll(() => pushToken(world)).toBeDefined();
+    const before = printerLoads(world);
+    run(world, "sendPush", { unreadable: true });
+    run(world, "sendPush", { sync: ["Printers"] });
+    await expect.poll(() => printerLoads(world)).toBeGreaterThan(before);
+  }),
+);
+
+test("once the browser's user has allowed notifications, push messages arrive without a reload", () =>
+  onTerminal("/simulator", async ({ world, page }) => {
+    run(world, "changePhoneSetting", { on: true });
+    run(world, "pushRegistration");
+    await page.goto("/?host=browser#Login?authCode=1001");
+    const dialog = page.locator(".mdc-dialog--open");
+    await dialog.getByText("Notifications are disabled").waitFor();
+    run(world, "changePhoneSetting", { on: false });
+    run(world, "pushRegistration", { registration: "works" });
+    await dialog.getByRole("button", { name: "Fix" }).click();
+    await dialog.waitFor({ state: "detached" });
+    await expect.poll(() => pushToken(world)).toBeDefined();
+    const before = printerLoads(world);
+    run(world, "sendPush", { sync: ["Printers"] });
+    await expect.poll(() => printerLoads(world)).toBeGreaterThan(before);
+  }));
+
+test("the desktop prints on a printer of the system without asking", () =>
+  onTerminal("/#Login?authCode=1001", async ({ world, page }) => {
+    world.printers.update(PrinterId(1), () => ({ info: { tag: "SystemPrinter", ident: "POS-80" } }));
+    await page.getByText("New online orders").waitFor();
+    run(world, "confirmByIntegration");
+    await expect.poll(() => world.paper.system.map(({ printerName }) => printerName)).toEqual(["Counter USB"]);
+  }));

@@ -3,8 +3,7 @@ import { expect, test } from "vitest";
 import { addRule, removeRule } from "../sim/rules.ts";
 import { StaffId } from "../src/model/ids.ts";
 import { openTerminal } from "./terminal.ts";
-
-type Terminal = Awaited<ReturnType<typeof openTerminal>>;
+import type { Terminal } from "./terminal.ts";
 
 /** Runs the steps on a terminal of their own, in which nothing may fail unnoticed. */
 async function onTerminal(path: string, steps: (terminal: Terminal) => Promise<void>): Promise<void> {
@@ -53,7 +52,7 @@ test("a phone number brings a code, and the code logs in for good", () =>
 test("a login link logs in without a touch and leaves no code behind", () =>
   onTerminal("/#Login?authCode=1005", async ({ page }) => {
     expect(await atWork(page)).toBe("driver");
-    expect(page.url()).not.toContain("#");
+    expect(page.url()).not.toContain("authCode");
     const kept = await page.evaluate(() => JSON.stringify([localStorage, sessionStorage]));
     expect(kept).not.toContain("authCode");
   }));

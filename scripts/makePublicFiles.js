@@ -6,7 +6,7 @@ const rate = 22_050;
 
 /** A 16-bit mono WAV file of the samples, the loudest at `peak`. */
 function wav(samples, peak) {
-  const loudest = samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0);
+  const loudest = loudestOf(samples);
   const file = Buffer.alloc(44 + 2 * samples.length);
   file.write("RIFF", 0);
   file.writeUInt32LE(file.length - 8, 4);
@@ -52,15 +52,19 @@ const soft = (frequency) => [
   [frequency, 1, 0.45],
   [2 * frequency, 0.15, 0.25],
 ];
-/** Presses the samples towards full strength: louder without a higher peak. */
-const louder = (samples) => samples.map((sample) => Math.tanh(1.8 * sample));
+const loudestOf = (samples) => samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0);
+/** Lifts what is quieter than the loudest: louder without a higher peak. More would make a buzz of a bell. */
+function louder(samples) {
+  const loudest = loudestOf(samples);
+  return samples.map((sample) => Math.tanh((3 * sample) / loudest));
+}
 
 // Strikes in quick turns, around 1 to 3 kHz, stand out from fans and dishes.
 const strikes = [0, 0.16, 0.32, 0.48, 0.64, 0.8];
 const orderBell = louder(
   mix(
     2.2,
-    strikes.map((at, i) => ({ at, partials: bell(i % 2 ? 1319 : 1047, 0.4) })),
+    strikes.map((at, i) => ({ at, partials: bell(i % 2 ? 1319 : 1047, i < 5 ? 0.15 : 0.3) })),
   ),
 );
 const calmAlert = mix(2.6, [

@@ -1,6 +1,7 @@
 import { execFileSync } from "node:child_process";
 import type { HtmlTagDescriptor, Plugin } from "vite";
 import { deployment } from "../src/model/deployment.ts";
+import type { Deployment } from "../src/model/deployment.ts";
 
 const commit = (): string => {
   try {
@@ -25,19 +26,26 @@ const origins = (...addresses: readonly string[]): readonly string[] =>
 const withSockets = (found: readonly string[]): readonly string[] =>
   found.flatMap((origin) => [origin, origin.replace(/^http/, "ws")]);
 
+/** Where the SDK for push messages and analytics sends its requests, and the script that it loads. */
+const sdkOrigins = {
+  connect: ["https://*.googleapis.com", "https://*.google-analytics.com", "https://www.googletagmanager.com"],
+  script: ["https://www.googletagmanager.com"],
+};
+
 /** Lets the page reach its own origin and the services of this deployment, nothing else. */
-export function contentSecurityPolicy(): string {
-  const { furtherOrigins: further, ...d } = deployment;
+export function contentSecurityPolicy({ furtherOrigins: further, ...d }: Deployment): string {
+  const sdk = d.firebase ? sdkOrigins : { connect: [], script: [] };
   const scripts = origins(d.analyticsScriptUrl, d.sessionRecorderScriptUrl, d.surveyScriptUrl);
   const images = [...origins(d.defaultImagePrefix, d.makerSiteUrl), ...further.image];
   const policy = {
     "default-src": [],
-    "script-src": [...scripts, ...further.script],
+    "script-src": [...scripts, ...sdk.script, ...further.script],
     "style-src": ["'unsafe-inline'"],
     "connect-src": [
       ...withSockets(origins(d.defaultBackendUrl, ...d.alternativeBackendUrls)),
       ...origins(d.alertUrl, d.cmsUrl, d.crashReportsDsn, d.mapStyleUrl, d.liveOrdersApiUrl, d.liveOrdersWebsocketUrl),
       ...scripts,
+      ...sdk.connect,
       ...further.connect,
     ],
     "frame-src": [...origins(d.embedMapUrl, d.sessionRecorderScriptUrl), ...further.frame],
@@ -52,7 +60,7 @@ export function contentSecurityPolicy(): string {
 
 /** Puts the version into the page's title, and the policy and the phone app's own script into the page. */
 export function page(): Plugin {
-  const policy = `<meta http-equiv="Content-Security-Policy" content="${contentSecurityPolicy()}" />`;
+  const policy = `<meta http-equiv="Content-Security-Policy" content="${contentSecurityPolicy(deployment)}" />`;
   const isPhone = build.platform === "Android" || build.platform === "IOS";
   const bridge: HtmlTagDescriptor = { tag: "script", attrs: { src: "phone-bridge.js" }, injectTo: "body-prepend" };
   return {

@@ -62,12 +62,13 @@ interface News {
 async function deliver(
   { world, staff }: Caller,
   connection: LiveConnection,
-  { id, query }: Subscription,
+  subscription: Subscription,
   { value, version }: News,
 ): Promise<void> {
+  const { id, query } = subscription;
   const { delay, fail, answer } = takeRules(world, [query], staff.name);
   if (delay > 0) await new Promise((resolve) => setTimeout(resolve, delay));
-  if (!connection.subscriptions.has(id)) return;
+  if (connection.subscriptions.get(id) !== subscription) return; // it ended, or began anew
   if (fail === "unreachable") return connection.socket.close();
   if (fail !== undefined && fail !== "answerLost") {
     const msg = typeof fail === "number" ? `Status ${fail}` : fail.message;

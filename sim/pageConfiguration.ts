@@ -9,6 +9,7 @@ const configuration = `{
   window.configOverride = {
     environment: wanted.get("environment") ?? "development",
     ...(hosts[wanted.get("host")] ?? hosts.desktop),
+    deviceTest: wanted.has("deviceTest"),
     defaultBackendUrl: location.origin,
     currentBackendUrl: location.origin,
     alternativeBackendUrls: [],

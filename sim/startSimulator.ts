@@ -12,9 +12,11 @@ export interface RunningSimulator {
   readonly close: () => Promise<void>;
 }
 
-/** For tests in Node: a world of its own on a free port, without the program. */
-export async function startSimulator(options: WorldOptions = {}): Promise<RunningSimulator> {
-  const world = simulator.createWorld(options);
+/** For tests in Node: a world of its own on a free port, without the program. Given a world, it goes on with that one. */
+export async function startSimulator(
+  options: WorldOptions = {},
+  world: World = simulator.createWorld(options),
+): Promise<RunningSimulator> {
   const httpServer = createServer();
   const connections = new Set<Socket>();
   httpServer.on("connection", (socket: Socket) => {

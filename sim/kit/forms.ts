@@ -112,7 +112,7 @@ function bookingDemo(): void {
       formGroup(() => {
         formGroupField(() => mdcCheckboxLabelled("Smoking", checkboxInput(form.smoking)));
         formGroupField(() =>
-          el("label", [withClass("mdc-form-field"), attr("style", "gap: 1rem")], () => {
+          el("label", [withClass("mdc-form-field")], () => {
             mdcSwitchField({ field: checkboxInput(form.reminder) });
             text("Send a reminder");
           }),

@@ -55,7 +55,7 @@ export const demos: Demos = {
       mdcListDiv(() => {
         const ticked = newRef(true);
         listItemLink(routeLink("Help"), () => {
-          listCheckbox(checkboxInput(ticked));
+          listCheckbox(checkboxInput(ticked), { name: "Order 1204" });
           columns();
         });
         listItemButton(

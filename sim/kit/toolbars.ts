@@ -47,7 +47,7 @@ const timer = newRef(true);
 function actions(): void {
   toolbarLabelledButton({ label: "Print", icon: iconPrint, testId: "Kit.print", action: nothing });
   toolbarIconButton({ title: "Print", icon: iconPrint, testId: "Kit.printIcon", action: nothing });
-  toolbarMenu({ testId: "Kit.sort", icon: iconSort }, () => {
+  toolbarMenu({ testId: "Kit.sort", icon: iconSort, name: "Sort order" }, () => {
     for (const by of ["alphabetic", "as in the menu"]) {
       const selected = sorting.dynamic.map((now) => now === by);
       toolbarMenuItem({ testId: `Kit.${by}`, label: by, selected, action: () => sorting.write(by) });

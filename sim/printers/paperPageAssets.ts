@@ -30,7 +30,7 @@ summary::-webkit-details-marker { display: none; }
 .qr svg { width: 130px; height: 130px; }
 .qr small { display: block; overflow-wrap: anywhere; }
 details pre { width: calc(var(--width) + 28px); max-height: 300px; overflow: auto; margin: 6px 0 0; font-size: 12px; }
-iframe { width: 380px; height: 60px; border: 0; background: #fff; box-shadow: 0 1px 5px #0003; }
+iframe { width: 80mm; height: 60px; border: 0; background: #fff; box-shadow: 0 1px 5px #0003; }
 `;
 
 /** Takes over what is new and leaves alone what somebody has unfolded. */

@@ -135,6 +135,7 @@ export const orders: Subject = {
       if (order.confirmation) {
         return { success: true, result: { tag: "AlreadyConfirmed", confirmation: order.confirmation } };
       }
+      if (order.invalidation) return { success: true, result: { tag: "Confirmed", status: false } };
       decideOrder(world, order, {
         status: request.confirmationStatus,
         message: request.message,

@@ -9,7 +9,7 @@ import type { StaffMember, World } from "../world.ts";
 import { restaurantField } from "./placeOrder.ts";
 
 function newPin(world: World, staffId: StaffId): number {
-  const pin = 1000 + Math.floor(world.random() * 9000);
+  const pin = 100 + Math.floor(world.random() * 900); // the dialogs take three digits
   world.staff.update(staffId, () => ({ pin }));
   return pin;
 }

@@ -119,6 +119,17 @@ test("a token that can't be sent shows in no error", async () => {
   expect(JSON.stringify(result) + logged()).not.toMatch(/cret/);
 });
 
+test.for(["getMyPIN", "getStaffPIN", "loginWithAuthCode"] as const)(
+  "an answer to %s that isn't JSON is quoted in no error and no log",
+  async (name) => {
+    const { backend, unauth } = start(answering('{"id":"1","result":4321x}'));
+    const call = { ...unauth, ...backend }[name] as (request: unknown, signal: AbortSignal) => Promise<unknown>;
+    const ids = { accountId: 1, staffId: 2, code: "1005", deviceName: "Till" };
+    expect(await call(ids, signal)).toEqual({ ok: false, error: 'DecodingError: (ForeignError "Invalid JSON")' });
+    expect(logged()).not.toContain("4321");
+  },
+);
+
 test("the debug text of an error quotes its text", () => {
   expect(debugJsonRpcCallError({ tag: "UnexpectedStatus", contents: 500 })).toBe("(UnexpectedStatus (StatusCode 500))");
   expect(debugJsonRpcCallError({ tag: "NetworkError", contents: 'a "b"' })).toBe('(NetworkError "a \\"b\\"")');

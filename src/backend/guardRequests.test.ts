@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { runCleanupScope } from "../core/environment.ts";
 import type { Result } from "../core/result.ts";
 import type { Task } from "../core/task.ts";
+import { replaceReport } from "../core/uncaught.ts";
 import { newRootDynamic } from "../fennic/dynamic.ts";
 import { newRootEvent } from "../fennic/event.ts";
 import { guardRequests, isRequestPending, requestOnEvents, requestSuccess } from "./guardRequests.ts";
@@ -28,6 +29,21 @@ test("two taps send one request, and a success is the last", async () => {
   tap();
   expect(login).toHaveBeenCalledTimes(2);
   end();
+});
+
+test("a request that breaks is reported and doesn't block the next one", () => {
+  const taps = newRootEvent<Task<Answer>>();
+  const report = vi.fn<(error: unknown) => void>();
+  const restore = replaceReport(report);
+  const [state, end] = runCleanupScope(() => guardRequests((answer) => answer.ok, taps.event));
+  taps.fire(() => {
+    throw new Error("Broken");
+  });
+  taps.fire(() => ({ ok: true, value: "token" }));
+  expect(report).toHaveBeenCalledOnce();
+  expect(requestSuccess(state.read())).toBe("token");
+  end();
+  restore();
 });
 
 test("a request runs at once and again at each trigger, with what is asked for then", () => {

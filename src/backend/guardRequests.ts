@@ -19,8 +19,8 @@ export function guardRequests<T>(
     if (last.tag === "RequestPending" || (last.tag === "RequestDone" && succeeded(last.contents))) return;
     state.set({ tag: "RequestPending" });
     launch(request, (outcome) => {
-      if (outcome.ok) state.set({ tag: "RequestDone", contents: outcome.value });
-      else reportUncaught(outcome.error);
+      state.set(outcome.ok ? { tag: "RequestDone", contents: outcome.value } : { tag: "NotRequested" });
+      if (!outcome.ok) reportUncaught(outcome.error);
     });
   }, requests);
   return state.dynamic;

@@ -78,7 +78,7 @@ export interface JsonRpcEndpoint {
 
 export async function callJsonRpc<Q, A>(
   { fetch, address, headers }: JsonRpcEndpoint,
-  { name, request: requestSchema, answer }: Method<Q, A>,
+  { name, request: requestSchema, answer, bringsSecret }: Method<Q, A>,
   request: Q,
   signal: AbortSignal,
 ): Promise<Result<A, JsonRpcCallError>> {
@@ -95,7 +95,7 @@ export async function callJsonRpc<Q, A>(
   if (!reply.ok) return failure({ tag: "NetworkError", contents: reply.error });
   const { status, body } = reply.value;
   if (status !== 200) return failure({ tag: "UnexpectedStatus", contents: status });
-  const read = readJsonText(jsonRpcResponse(answer), body);
+  const read = readJsonText(jsonRpcResponse(answer), body, bringsSecret);
   if (!read.ok) return failure({ tag: "DecodingError", contents: read.error.map(showForeignError).join("\n") });
   return read.value.ok ? read.value : failure({ tag: "RPCError", contents: read.value.error });
 }

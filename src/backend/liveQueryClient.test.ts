@@ -130,8 +130,9 @@ test("a lost connection is opened again after a while, and the subscriptions go 
   expect(sockets).toHaveLength(1);
   await clock.pass(1);
   expect(track).toHaveBeenCalledWith("vek:timetrace.livequery_reconnect", expect.anything());
-  expect(clock.pending()).toBe(0); // the old pings have ended
   sockets[1]!.authenticate();
+  await clock.pass(0);
+  expect(clock.pending()).toBe(0); // the old pings have ended
   expect(sockets[1]!.take().at(-1)).toEqual(subscription("2", "Orders", "a"));
   sockets[0]!.receive(update("2", "old"));
   expect(orders.onUpdate).toHaveBeenCalledOnce();
@@ -240,6 +241,7 @@ test("a sync ends with its own confirmation or with its limit", async () => {
 
   void orders.syncNow(10_000, signal).then(done);
   orders.unsubscribe();
+  client.terminate();
   await clock.pass(0);
   expect(done).toHaveBeenCalledTimes(3);
   expect(clock.pending()).toBe(0);

@@ -48,6 +48,9 @@ export const liveQueryLog = (line: string): void => console.log(`[livequery] ${l
 /** Five to ten seconds, so that the terminals don't all come back at once. */
 export const randomDelay = ({ random }: LiveQueryHost): number => 5000 + Math.floor(random() * 5001);
 
+/** Pings start after the authentication: until then nothing else notices that a socket stays silent. */
+const authenticationLimit = 60_000;
+
 const loggedLength = 256;
 function cutForLog(frame: string): string {
   const start = Array.from(frame.slice(0, 2 * (loggedLength + 1))); // a character takes one place or two
@@ -79,6 +82,7 @@ export function connectLiveQuery(
   }
   function release(): void {
     ended = true;
+    stopWaiting();
     stopPings();
     stopBackoff?.();
     listeners.clear();
@@ -99,14 +103,17 @@ export function connectLiveQuery(
     } while (pongs > before);
     close();
   }
-  async function closeLater(signal: AbortSignal): Promise<void> {
-    await delay(host.timer, randomDelay(host), signal);
-    close();
-  }
+  const closeAfter = (ms: number): (() => void) =>
+    runTask(async (signal) => {
+      await delay(host.timer, ms, signal);
+      close();
+    });
+  const stopWaiting = closeAfter(authenticationLimit);
 
   function handle(message: LiveQueryServerMessage): void {
     switch (message.tag) {
       case "AuthenticationOk":
+        stopWaiting();
         liveQueryLog("launching pending subscriptions");
         return onAuthenticated(connection);
       case "KeepaliveInterval": {
@@ -125,7 +132,7 @@ export function connectLiveQuery(
         if (message.error.tag === "UpdateError") return;
         onClientError(message.error.msg);
         liveQueryLog("closing with randomized backoff");
-        stopBackoff ??= runTask(closeLater);
+        stopBackoff ??= closeAfter(randomDelay(host));
         return;
       case "SubscriptionOk":
       case "UnsubscriptionOk":

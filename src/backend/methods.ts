@@ -47,8 +47,11 @@ export interface Method<Q, A> {
   readonly name: string;
   readonly request: Schema<Q>;
   readonly answer: Schema<A>;
+  /** The answer holds a PIN or a token, of which no error may quote anything. */
+  readonly bringsSecret?: boolean;
 }
 const method = <Q, A>(name: string, request: Schema<Q>, answer: Schema<A>): Method<Q, A> => ({ name, request, answer });
+const secretMethod: typeof method = (...row) => ({ ...method(...row), bringsSecret: true });
 
 /** An answer that can refuse what was asked. */
 const orRefusal = <A>(answer: Schema<A>) => either(ValidationErrors, answer);
@@ -161,10 +164,10 @@ export const methods = {
     orders.UpdateOrderItemsLifecycleRequest,
     orders.UpdateOrderItemsLifecycleResponse,
   ),
-  getMyPIN: method("GetMyPINRequest", session.GetMyPINRequest, int),
-  generateMyPIN: method("GenerateMyPINRequest", session.GenerateMyPINRequest, int),
-  getStaffPIN: method("GetStaffPINRequest", session.GetStaffPINRequest, int),
-  generateStaffPIN: method("GenerateStaffPINRequest", session.GenerateStaffPINRequest, int),
+  getMyPIN: secretMethod("GetMyPINRequest", session.GetMyPINRequest, int),
+  generateMyPIN: secretMethod("GenerateMyPINRequest", session.GenerateMyPINRequest, int),
+  getStaffPIN: secretMethod("GetStaffPINRequest", session.GetStaffPINRequest, int),
+  generateStaffPIN: secretMethod("GenerateStaffPINRequest", session.GenerateStaffPINRequest, int),
   getStaffList: method("GetStaffList", session.GetStaffList, session.StaffList),
   setStaffType: method("SetStaffTypeRequest", session.SetStaffTypeRequest, unit),
   reportConfigurationIssues: method("ReportConfigurationIssues", session.ReportConfigurationIssues, unit),
@@ -230,7 +233,7 @@ export type Methods = typeof methods;
 
 /** The calls before a login. */
 export const unauthMethods = {
-  loginWithAuthCode: method(
+  loginWithAuthCode: secretMethod(
     "LoginWithAuthCodeRequest",
     session.LoginWithAuthCodeRequest,
     session.LoginWithAuthCodeResponse,

@@ -12,10 +12,15 @@ const parse = (source: string): Result<Json, string> => {
   }
 };
 
-/** Reads a text; a failure comes as a list of errors. */
-export function readJsonText<T>(schema: Schema<T>, source: string): Result<T, readonly ForeignError[]> {
+/** Reads a text; a failure comes as a list of errors. The parser's message can quote the text: not that of a secret one. */
+export function readJsonText<T>(
+  schema: Schema<T>,
+  source: string,
+  isSecret = false,
+): Result<T, readonly ForeignError[]> {
   const parsed = parse(source);
-  return parsed.ok ? decode(schema, parsed.value) : { ok: false, error: [plain(parsed.error)] };
+  if (parsed.ok) return decode(schema, parsed.value);
+  return { ok: false, error: [plain(isSecret ? "Invalid JSON" : parsed.error)] };
 }
 
 /** Reads parsed JSON; a failure comes as one message that starts with its place. */

@@ -58,20 +58,41 @@ function listenForMessages(push: WebPush, handler: (message: PushMessage) => voi
   });
 }
 
+/** Push messages start with the page, or else once the user has allowed them. */
+function newPushStart(appVersion: string) {
+  let announce!: (push: WebPush) => void;
+  const started = new Promise<WebPush>((resolve) => (announce = resolve));
+  async function start(): Promise<WebPush | undefined> {
+    try {
+      const push = await startWebPush(appVersion);
+      if (push) announce(push);
+      return push;
+    } catch (error) {
+      console.error("Unable to start push messages", error);
+      return undefined;
+    }
+  }
+  const first = start();
+  let latest = first;
+  return { started, first, latest: () => latest, retry: () => void (latest = latest.then((push) => push ?? start())) };
+}
+
+async function requestToken(push: WebPush): Promise<string | undefined> {
+  try {
+    return await push.getToken();
+  } catch (error) {
+    console.error("Unable to register FCM token: ", error);
+    return undefined;
+  }
+}
+
 /** The page in a plain browser. */
 export function webDevice(config: AppConfig): MobileDevice {
   const isTestRun = hostGlobals.E2E === true;
   const sounds = newSoundPlayer();
   let configurationChanged = (): void => {};
-  const pushReady: Promise<WebPush | undefined> = startWebPush(config.appVersion).catch((error: unknown) => {
-    console.error("Unable to start push messages", error);
-    return undefined;
-  });
-  const whenReady = (use: (push: WebPush) => void): void =>
-    startTask(async () => {
-      const push = await pushReady;
-      if (push) use(push);
-    });
+  const pushStart = newPushStart(config.appVersion);
+  const whenStarted = (use: (push: WebPush) => void): void => startTask(async () => use(await pushStart.started));
 
   return {
     ...idleDevice,
@@ -80,29 +101,30 @@ export function webDevice(config: AppConfig): MobileDevice {
     enableBackgroundStuff: () => console.log("[Fake Background] Enabled"),
     disableBackgroundStuff: () => console.log("[Fake Background] Disabled"),
 
-    isNotificationPermissionDenied: async (signal) => (await abortable(pushReady, signal)) === undefined && !isTestRun,
+    isNotificationPermissionDenied: async (signal) =>
+      (await abortable(pushStart.latest(), signal)) === undefined && !isTestRun,
     fixNotificationPermission: () =>
       startTask(async () => {
         const answer = "Notification" in globalThis ? await Notification.requestPermission() : "denied";
-        if (answer === "denied") alert(translateText("deviceSetup.help.notificationPermissionWebManualFix"));
-        else configurationChanged();
+        if (answer === "denied") return alert(translateText("deviceSetup.help.notificationPermissionWebManualFix"));
+        if (answer === "granted") pushStart.retry();
+        configurationChanged();
       }),
     onConfigurationChanged: (handler) => void (configurationChanged = handler),
 
     async registerPushToken(signal) {
-      const push = await abortable(pushReady, signal);
-      if (push === undefined) return undefined;
-      try {
-        return await abortable(push.getToken(), signal);
-      } catch (error) {
-        if (signal.aborted) throw error;
-        console.error("Unable to register FCM token: ", error);
-        return undefined;
-      }
+      const push = await abortable(pushStart.latest(), signal);
+      return push && abortable(requestToken(push), signal);
     },
-    onPushNotification: (handler) => whenReady((push) => listenForMessages(push, handler)),
-    analyticsSetUserId: (id) => whenReady((push) => push.setUserId(id)),
-    logAnalytics: (name, parameters) => whenReady((push) => push.logEvent(name, parameters)),
+    onTokenRefresh: (handler) =>
+      startTask(async () => {
+        if (await pushStart.first) return; // the registration gives the token
+        const token = await requestToken(await pushStart.started);
+        if (token !== undefined) handler(token);
+      }),
+    onPushNotification: (handler) => whenStarted((push) => listenForMessages(push, handler)),
+    analyticsSetUserId: (id) => whenStarted((push) => push.setUserId(id)),
+    logAnalytics: (name, parameters) => startTask(async () => (await pushStart.latest())?.logEvent(name, parameters)),
 
     playAlert: () => playAlertSound(sounds),
     playIncomingOrder: () => playIncomingOrderBell(sounds),

@@ -69,8 +69,9 @@ test("A failing flush is told and doesn't block the next; a second one meanwhile
 
 test("A full disk loses the event, not the caller", async () => {
   const told = vi.spyOn(console, "error").mockReturnValue();
-  const storage = { ...memoryEventLogStorage(), store: () => Promise.reject(new Error("disk full")) };
+  const full = new DOMException("", "QuotaExceededError"); // as browsers word it
+  const storage = { ...memoryEventLogStorage(), store: () => Promise.reject(full) };
   await setUp({ storage }).log.trackEvent(event("a"));
-  expect(told.mock.calls).toEqual([["Failed to track event in EventLog: disk full"]]);
+  expect(told.mock.calls).toEqual([["Failed to track event in EventLog: QuotaExceededError"]]);
   told.mockRestore();
 });

@@ -25,7 +25,8 @@ export interface EventLogConfiguration {
   readonly maxBatchSize: number;
 }
 
-const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+/** A full disk has a name, but no message. */
+const reasonOf = (error: unknown): string => (error instanceof Error ? error.message || error.name : String(error));
 
 /** Flushes at intervals until the scope of the running build ends. */
 export function newEventLog(configuration: EventLogConfiguration): EventLog {

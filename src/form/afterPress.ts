@@ -17,7 +17,10 @@ function release(): void {
 function listen(): void {
   if (isListening) return;
   isListening = true;
-  const press = (): void => void (isPressed = true);
+  // The list of a select and the context menu keep the release to themselves.
+  const press = ({ button, target }: MouseEvent): void => {
+    isPressed = button === 0 && !(target instanceof HTMLSelectElement);
+  };
   const end = (): void => void scheduleTimeout(0, release); // the click comes right after the release
   window.addEventListener("mousedown", press, true);
   window.addEventListener("mouseup", end, true);

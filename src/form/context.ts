@@ -17,7 +17,7 @@ export const showErrorsContext = (show: Dynamic<boolean>): FormContext => contex
 /** Both contexts' settings; the first one's win. */
 export const joinContexts = (first: FormContext, second: FormContext): FormContext => new Map([...second, ...first]);
 
-export const contextEntry = <T>(key: ContextKey<T>, context: FormContext): Dynamic<T> | undefined =>
+const contextEntry = <T>(key: ContextKey<T>, context: FormContext): Dynamic<T> | undefined =>
   context.get(key) as Dynamic<T> | undefined;
 
 /** The setting as the current context has it; absent while it has none. */

@@ -1,10 +1,9 @@
 import { Money, moneyFromHundredths, parseMoney } from "../core/money.ts";
 import { parseDecimalInt } from "../core/number.ts";
+import type { Result } from "../core/result.ts";
 
 /** A value, or the messages that say why there is none. */
-export type Validated<T> =
-  | { readonly ok: true; readonly value: T }
-  | { readonly ok: false; readonly error: readonly string[] };
+export type Validated<T> = Result<T, readonly string[]>;
 
 /** What a control shows for a value, and the value that an entry stands for. */
 export interface Converter<Final, Edit = string> {

@@ -7,6 +7,7 @@ import {
   mapSelectEntry,
   type SelectedKey,
   type SelectEntry,
+  toOptionId,
 } from "../fennic/dom/select.ts";
 import { Ref } from "../fennic/ref.ts";
 import {
@@ -255,7 +256,7 @@ export function selectInput<K>(field: SelectLike<K>): SelectInput<K> {
   const extra = (selected: SelectedKey<K>, entries: readonly SelectEntry<K>[]) => {
     if (selected === undefined) return [selectOption<SelectedKey<K>>("", undefined)];
     const isOffered = findSelectOption((option) => equal(keys, option.key, selected.key), entries) !== undefined;
-    return isOffered ? [] : [selectOption<SelectedKey<K>>(keys.show(selected.key), selected)];
+    return isOffered ? [] : [selectOption<SelectedKey<K>>(toOptionId(keys, selected.key), selected)];
   };
   return {
     onChange(selected) {

@@ -1,10 +1,11 @@
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { el, type Prop } from "../fennic/dom/builder.ts";
 import { bindMdcProgress, material, withMdcComponent } from "../fennic/dom/materialComponent.ts";
-import { attr, withClass } from "../fennic/dom/props.ts";
+import { attrs, withClass } from "../fennic/dom/props.ts";
+import { translateText } from "../i18n/texts.ts";
 
 const progress = (props: readonly Prop[]): void =>
-  el("div", [attr("role", "progressbar"), ...props], () => {
+  el("div", [attrs({ role: "progressbar", "aria-label": translateText("spoken.progress") }), ...props], () => {
     el("div", [withClass("mdc-linear-progress__buffering-dots")]);
     el("div", [withClass("mdc-linear-progress__buffer")]);
     for (const bar of ["primary", "secondary"]) {

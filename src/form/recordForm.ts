@@ -18,7 +18,7 @@ export const ascendingEntries = <T>(row: { readonly [label: string]: T }): reado
   Object.entries(row).sort(([a], [b]) => order(a, b));
 
 /** The row of all fields' values; the errors of earlier labels win. */
-export const queryEntries = (kind: QueryKind, entries: Entries): ResultDyn<Row> =>
+const queryEntries = (kind: QueryKind, entries: Entries): ResultDyn<Row> =>
   allResults(entries.map(([, field]) => queryForm(kind, field))).map((result) =>
     mapResult((values) => Object.fromEntries(entries.map(([label], i) => [label, values[i]])), result),
   );

@@ -1,3 +1,4 @@
+import type { Result } from "../core/result.ts";
 import { combineAll, constDyn, type Dynamic } from "../fennic/dynamic.ts";
 import { setNodeName } from "../fennic/graph.ts";
 import {
@@ -60,11 +61,7 @@ export interface Unsettled {
   readonly errors: FormErrors;
 }
 /** As validated, but an error tells whether a look-up still runs; while one does there is no value. */
-export const settledOfResult = <T>({
-  loading,
-  errors,
-  value,
-}: FormResult<T>): { readonly ok: true; readonly value: T } | { readonly ok: false; readonly error: Unsettled } =>
+export const settledOfResult = <T>({ loading, errors, value }: FormResult<T>): Result<T, Unsettled> =>
   value && !loading && isEmptyErrors(errors)
     ? { ok: true, value: value.value }
     : { ok: false, error: { loading, errors } };

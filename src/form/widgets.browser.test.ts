@@ -1,22 +1,26 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { Day } from "../core/day.ts";
-import { enumeration, type TypeOf } from "../core/schema.ts";
+import { Money, moneyFromHundredths } from "../core/money.ts";
+import { enumeration, type Schema, text, type TypeOf } from "../core/schema.ts";
 import { constDyn } from "../fennic/dynamic.ts";
-import { text } from "../fennic/dom/builder.ts";
+import { text as showText } from "../fennic/dom/builder.ts";
 import { runWidgetInSlot } from "../fennic/dom/mount.ts";
 import { newRef } from "../fennic/ref.ts";
-import { type FieldOptions, type FormField, formField } from "./field.ts";
+import { type FieldOptions, type FormField, formField, touchField } from "./field.ts";
 import {
   checkboxInput,
   multiSelectChoiceRef,
   refLike,
+  selectChoices,
+  selectInput,
   selectLike,
   selectOption,
   textInput,
   withFieldId,
 } from "./fieldOperations.ts";
 import { makeForm, merge, queryValidated } from "./form.ts";
+import { formElement, hiddenSubmitButton, onSubmitPrevent } from "./formLayout.ts";
 import { addListItem, deleteListItem, listForm } from "./listForm.ts";
 import { createNewListItemProps, listFormSection } from "./listWidgets.ts";
 import { mdcCheckbox, mdcCheckboxListDialog, mdcSwitchField } from "./mdcCheckbox.ts";
@@ -80,6 +84,46 @@ test("a select offers a blank while there is no value, and a value that isn't am
   ]);
   merge("Roof", zone);
   expect([texts("option"), find<HTMLSelectElement>("select").selectedIndex]).toEqual([["Roof", "garden", "bar"], 0]);
+  end();
+});
+
+test("messages wait for the end of a press, except on a select, whose open list keeps that to itself", async () => {
+  const zone = zoneField();
+  const end = show(() => mdcSelectField({ field: selectLike(zone, Zone), label: "Zone" }));
+  const messages = () => texts(".mdc-select-helper-text");
+  const press = (target: EventTarget) => target.dispatchEvent(new MouseEvent("mousedown", { bubbles: true }));
+  press(document.body);
+  touchField(zone);
+  expect(messages()).toEqual([]);
+  document.body.dispatchEvent(new MouseEvent("mouseup", { bubbles: true }));
+  await expect.poll(messages).toEqual(["Required"]);
+  press(find("select"));
+  merge("Bar", zone);
+  expect(messages()).toEqual([]);
+  end();
+});
+
+test.for([
+  [text, "Main hall", "Main hall"],
+  [Money, moneyFromHundredths(250), "2.50"],
+] as const)("what isn't among a select's options shows as it is written", ([keys, chosen, label]) => {
+  const field = selectChoices(newRef<unknown>(chosen), keys as Schema<unknown>, constDyn([]));
+  expect(selectInput(field).displayedOptions.read()).toMatchObject([{ label }]);
+});
+
+test("the Enter key submits a form with what was just typed", async () => {
+  const name = newRef("");
+  const sent: string[] = [];
+  const end = show(() =>
+    formElement([onSubmitPrevent(() => sent.push(name.read()))], () => {
+      mdcTextField({ field: textInput(name), label: "Name" });
+      mdcTextField({ field: textInput(newRef("")), label: "Note" });
+      hiddenSubmitButton();
+    }),
+  );
+  find("input").focus();
+  await userEvent.keyboard("Ada{Enter}");
+  expect(sent).toEqual(["Ada"]);
   end();
 });
 
@@ -153,11 +197,11 @@ test("a list shows its items under their ids, a variant its chosen case", () => 
   const [lines, end] = runWidgetInSlot(document.body, () => {
     const made = makeForm(["lines"], listForm(line), { item: { tag: { initial: "Item" } } });
     listFormSection(made, (position, { subform }) => {
-      text(`${position}`);
+      showText(`${position}`);
       variantTagMarker(subform);
       variantFormWidget(subform, {
         Item: (name) => mdcTextField({ field: textInput(name), label: "Item" }),
-        Discount: () => text("less"),
+        Discount: () => showText("less"),
       });
     });
     return made;

@@ -1,6 +1,8 @@
 import { decodeJsonValue } from "../core/jsonText.ts";
+import type { Result } from "../core/result.ts";
 import { decode, isObject, unsafeDecode } from "../core/schema.ts";
-import type { ForeignError, Json, JsonObject, Schema } from "../core/schema.ts";
+import type { Json, Schema } from "../core/schema.ts";
+import { parseLocaleCode } from "../i18n/locale.ts";
 
 type Path = readonly (string | number)[];
 
@@ -18,55 +20,53 @@ function changed(json: Json, [key, ...rest]: Path, value: Json | undefined): Jso
   return Array.isArray(json) ? entries.map(([, inner]) => inner) : Object.fromEntries(entries);
 }
 
-/** Messages and labels leave out what belongs to a constructor. */
-const isNamed = (key: string | number): boolean => key !== "tag" && key !== "contents";
-const messagePlace = (path: Path): string =>
-  path
-    .filter(isNamed)
-    .map((key) => (typeof key === "number" ? `at [${key}]: ` : `at .${key}: `))
-    .join("");
-const labels = (path: Path): string => path.filter((key) => typeof key === "string" && isNamed(key)).join(".");
+const isOfConstructor = (key: string | number | undefined): boolean => key === "tag" || key === "contents";
+/** A record's field, not a place in an array, a map's id or language, or what belongs to a constructor. */
+const isLabel = (key: string | number | undefined): boolean =>
+  typeof key === "string" && /^[a-z]\w*$/.test(key) && !isOfConstructor(key) && parseLocaleCode(key) === undefined;
+const labelsOf = (path: Path): string => path.filter(isLabel).join(".");
+/** Messages name a place by its labels, whatever maps and pairs lie on the way. */
+const labelsIn = (message: string): string =>
+  [...message.matchAll(/at \.(\w+): /g)].map(([, label]) => label).join(".");
 
-const errorPlace = (error: ForeignError): Path =>
-  error.tag === "ErrorAtIndex"
-    ? [error.index, ...errorPlace(error.inner)]
-    : error.tag === "ErrorAtProperty"
-      ? [error.key, ...errorPlace(error.inner)]
-      : [];
-
-/** Both readers refuse the JSON and say where. */
-function isRefusedAt(schema: Schema<unknown>, json: Json, path: Path): boolean {
-  const [message, errors] = [decodeJsonValue(schema, json), decode(schema, json)];
-  const isInside = (found: Path): boolean => path.every((key, i) => found[i] === key);
-  return (
-    !message.ok &&
-    message.error.startsWith(messagePlace(path)) &&
-    !errors.ok &&
-    errors.error.some((error) => isInside(errorPlace(error)))
-  );
-}
+const sortedLabels = (paths: readonly Path[]): readonly string[] => [...new Set(paths.map(labelsOf))].sort();
 
 /** No schema reads this, except the one for raw JSON. */
 const unreadable: Json = [[0]];
 
-/**
- * For tests: what a schema makes of JSON that was written by hand and has a value in every field. Properties called "extra"
- * hold raw JSON and are passed over.
- */
-export function examineSchema<T>(schema: Schema<T>, whole: JsonObject) {
-  const paths = pathsIn(whole).filter((path) => !path.includes("extra"));
-  const fields = paths.filter((path) => typeof path.at(-1) === "string");
-  const isOptional = (path: Path): boolean =>
-    decode(schema, changed(whole, path, undefined)).ok && decode(schema, changed(whole, path, null)).ok;
-  const required = fields.filter((path) => !isOptional(path));
-  return {
-    written: schema.encode(unsafeDecode(schema, whole)),
-    /** The fields that may be missing or null, "items.note" for that of any item. */
-    optionals: [...new Set(fields.filter(isOptional).map(labels))].sort(),
-    /** Where a fault is accepted or reported as another place's. */
-    unnoticed: [
-      ...paths.filter((path) => !isRefusedAt(schema, changed(whole, path, unreadable), path)),
-      ...required.filter((path) => !isRefusedAt(schema, changed(whole, path, undefined), path)),
-    ].map((path) => path.join(".")),
+/** As `examineSchema`, for what only reads. */
+export function examineReader(read: (json: Json) => Result<unknown, string>, whole: Json) {
+  const isNoticed = (path: Path, value: Json | undefined): boolean => {
+    const outcome = read(changed(whole, path, value));
+    return !outcome.ok && labelsIn(outcome.error) === labelsOf(path);
   };
+  const isOptional = (path: Path): boolean =>
+    read(changed(whole, path, undefined)).ok && read(changed(whole, path, null)).ok;
+
+  const unnoticed: Path[] = [];
+  const isInside = (path: Path): boolean => unnoticed.some((outer) => outer.every((key, i) => path[i] === key));
+  const examined = pathsIn(whole).filter((path) => {
+    if (isInside(path)) return false;
+    if (isNoticed(path, unreadable)) return true;
+    unnoticed.push(path);
+    return false;
+  });
+  const fields = examined.filter((path) => isLabel(path.at(-1)) || isOfConstructor(path.at(-1)));
+  const optionals = fields.filter(isOptional);
+  const required = fields.filter((path) => !optionals.includes(path));
+  return {
+    /** The fields that may be missing or null, "items.note" for that of any item. */
+    optionals: sortedLabels(optionals),
+    /** Where a fault is accepted or reported as another place's: fields that hold raw JSON, and no others. */
+    unnoticed: sortedLabels([...unnoticed, ...required.filter((path) => !isNoticed(path, undefined))]),
+  };
+}
+
+/** For tests: what a schema makes of JSON that was written by hand and has a value in every field. */
+export function examineSchema<T>(schema: Schema<T>, whole: Json) {
+  const read = (json: Json): Result<T, string> => {
+    const result = decodeJsonValue(schema, json);
+    return decode(schema, json).ok === result.ok ? result : { ok: false, error: "The two readers disagree." };
+  };
+  return { written: schema.encode(unsafeDecode(schema, whole)), ...examineReader(read, whole) };
 }

@@ -56,7 +56,8 @@ export type TransactionId = TypeOf<typeof TransactionId>;
 export const PrinterId = integerId("PrinterId");
 export type PrinterId = TypeOf<typeof PrinterId>;
 
-export const DeviceId = Object.assign(newtype("DeviceId", text), { show: text.show });
+export const DeviceId = newtype("DeviceId", text);
+DeviceId.show = text.show;
 export type DeviceId = TypeOf<typeof DeviceId>;
 
 /** The buyer's VAT identifier as entered. */

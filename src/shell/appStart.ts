@@ -12,7 +12,7 @@ import { newEventLog, trackNamedEvent } from "../device/eventLog.ts";
 import { openEventLogStorage } from "../device/eventLogStorage.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
-import { currentLocale, setGlobalLocale } from "../i18n/locale.ts";
+import { currentLocale, localeCode, setGlobalLocale } from "../i18n/locale.ts";
 import { runPageUntilResult } from "../ui/pageFlow.ts";
 import { mainMode } from "./main/mainMode.ts";
 import { registerPushMessages } from "./pushRegistration.ts";
@@ -49,6 +49,7 @@ export function appStart(sessionId: string, device: MobileDevice, config: AppCon
     debugLog(`Config overrides locale to ${overrideLocale}`);
     setGlobalLocale(overrideLocale);
   }
+  document.documentElement.lang = localeCode(currentLocale()); // screen readers choose their voice by it
   guardDummyLinks();
   const { messageReceived, token: fcmToken } = registerPushMessages(device);
   const locale = currentLocale();

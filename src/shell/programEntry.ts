@@ -1,5 +1,7 @@
+import { startTask } from "../core/task.ts";
 import { readAppConfig } from "../device/appConfig.ts";
 import { startCrashReporting } from "../device/crashReports.ts";
+import type { MobileDevice } from "../device/mobileDevice.ts";
 import { selectMobileDevice } from "../device/selectDevice.ts";
 import { sessionId } from "../device/sessionId.ts";
 import { renderInBody } from "../fennic/dom/mount.ts";
@@ -7,11 +9,17 @@ import "../ui/styles.css";
 import { appStart } from "./appStart.ts";
 import "./shell.css";
 
+async function openDeviceTest(device: MobileDevice): Promise<void> {
+  const { deviceTestPage } = await import("./deviceTestPage.ts");
+  renderInBody(() => deviceTestPage(device));
+}
+
 /** Starts the program once the device is ready. A page configuration that can't be read ends it here. */
 export function programEntry(): void {
   const config = readAppConfig();
   selectMobileDevice(config, (device) => {
     startCrashReporting(device, config);
-    renderInBody(() => appStart(sessionId, device, config));
+    if (config.deviceTest) startTask(() => openDeviceTest(device));
+    else renderInBody(() => appStart(sessionId, device, config));
   });
 }

@@ -1,4 +1,4 @@
-import { startTask } from "../core/task.ts";
+import { runLoggingFailure, startTask } from "../core/task.ts";
 import type { MobileDevice, PushMessage } from "../device/mobileDevice.ts";
 import { holdDyn } from "../fennic/dynamic.ts";
 import { newRootEvent } from "../fennic/event.ts";
@@ -20,6 +20,8 @@ export function registerPushMessages(device: PushDevice): PushRegistration {
   );
   device.onPushNotification(messages.fire);
   device.onTokenRefresh(tokens.fire);
-  startTask(async (signal) => tokens.fire(await device.registerPushToken(signal)));
+  // A host without push messages, or a user who refuses them, is no fault of the program.
+  const register = async (signal: AbortSignal): Promise<void> => tokens.fire(await device.registerPushToken(signal));
+  startTask((signal) => runLoggingFailure(register, signal));
   return { messageReceived: messages.event, token };
 }

@@ -27,10 +27,11 @@ const isReady = (order: OrderInfo): boolean =>
 /** The orders that bring work: those younger than all before, unless they were known and have gained nothing to cook. */
 function newWork(previous: readonly OrderInfo[], current: readonly OrderInfo[]): readonly OrderInfo[] {
   const latest = latestOrderedAt(previous);
+  const known = new Map(previous.map((order) => [order.id, order]));
   return current.filter((order) => {
     if (order.orderedAt === undefined || order.orderedAt <= latest) return false;
-    const earlier = previous.find(({ id, updatedAt }) => id === order.id && updatedAt < order.updatedAt);
-    return !earlier || (isReady(earlier) && !isReady(order));
+    const earlier = known.get(order.id);
+    return !earlier || earlier.updatedAt >= order.updatedAt || (isReady(earlier) && !isReady(order));
   });
 }
 

@@ -1,7 +1,7 @@
 import type { Backend } from "../backend/backend.ts";
 import { ordNothingLast, takeGreatestBy } from "../core/arrays.ts";
 import { addDays, Day } from "../core/day.ts";
-import { businessDate, utcToLocalDateTime } from "../core/localDateTime.ts";
+import { businessDate, localDateTimeToUtc, utcToLocalDateTime } from "../core/localDateTime.ts";
 import { debugLog } from "../core/log.ts";
 import { exposeDebugAction } from "../core/pageHooks.ts";
 import { array } from "../core/schema.ts";
@@ -161,18 +161,18 @@ export function newOrderStore(options: OrderStoreOptions): OrderStore {
   const frontendOrders = newRootDynamic<readonly OrderInfo[]>([]);
   const startScoped = scopedTasks();
 
-  function isRecent(order: OrderInfo): boolean {
-    const time = orderDate(order);
-    if (time === undefined) return false;
+  /** Whether an order belongs to the last three days. They are reckoned once for an update, not for every order. */
+  function isRecent(): (order: OrderInfo) => boolean {
     const oldest = addDays(-2, utcToLocalDateTime(currentTimeD.read(), timezone).date);
-    return Day.compare(utcToLocalDateTime(time, timezone).date, oldest) >= 0;
+    const start = localDateTimeToUtc(timezone, { date: oldest, time: 0 });
+    return (order) => (orderDate(order) ?? -Infinity) >= start;
   }
   const live = liveStore({
     ...options,
     kind: "Orders",
     value: OrdersUpdate,
     take({ orders }) {
-      backendOrders.modify((held) => withUpdate(orders, held, isRecent));
+      backendOrders.modify((held) => withUpdate(orders, held, isRecent()));
       return describeUpdate(orders);
     },
     unreadable: (error) => `JSON decode error: ${error}`,

@@ -1,5 +1,5 @@
 import { array, equal } from "../core/schema.ts";
-import { el, rawHtml, text } from "../fennic/dom/builder.ts";
+import { el, text } from "../fennic/dom/builder.ts";
 import { dynWidgetWith, dynWidgetWithUniq, whenDyn } from "../fennic/dom/dynWidget.ts";
 import { attr, withClass, withClassWhen } from "../fennic/dom/props.ts";
 import { combine } from "../fennic/dynamic.ts";
@@ -14,10 +14,12 @@ import {
   paymentMethodShortLabel,
 } from "../model/orders/orderTexts.ts";
 import { RestaurantPhoneCall } from "../model/orders/phoneCall.ts";
+import type { AlertState, ShownAlert } from "../stores/alertStore.ts";
 import type { LiveDataError } from "../stores/liveDataMonitor.ts";
 import { withFieldId } from "./action.ts";
 import { mdcTextButton } from "./buttons.ts";
-import type { AlertState, GlobalInfo, NewPhoneOrder, ShownAlert } from "./globalInfo.ts";
+import { foreignMarkup } from "./foreignMarkup.ts";
+import type { GlobalInfo, NewPhoneOrder } from "./globalInfo.ts";
 import { iconWith } from "./icon.ts";
 import {
   codePointIcon,
@@ -29,7 +31,6 @@ import {
   iconWarning,
   iconWifiOff,
 } from "./icons.ts";
-import { sanitizeMarkup } from "./sanitizeMarkup.ts";
 import { badgeText } from "./userBadge.ts";
 
 interface BannerButton {
@@ -50,13 +51,16 @@ interface Banner {
   readonly buttons: readonly BannerButton[];
 }
 
+/** Scrolls when it is long, so that the page below stays in sight. */
+const limited = (content: () => void): void => el("div", [withClass("banner__text__limited")], content);
+
 function showBanner({ icon, kind = "", headline, lines = [], content, buttons }: Banner): void {
   el("div", [withClass(`banner ${kind}`)], () => {
     el("div", [withClass("banner__content")], () => {
       iconWith([withClass("md-36")], icon);
       el("div", [withClass("banner__text")], () => {
         if (headline !== undefined) el("h2", [withClass("banner__headline")], () => text(headline));
-        lines.forEach((line) => el("div", [], () => text(line)));
+        if (lines.length > 0) limited(() => lines.forEach((line) => el("div", [], () => text(line))));
         content?.();
       });
     });
@@ -71,10 +75,7 @@ function showBanner({ icon, kind = "", headline, lines = [], content, buttons }:
 
 const alertBanner = ({ icon, message, mAction, dismiss }: ShownAlert): Banner => ({
   icon: codePointIcon(icon),
-  content: () =>
-    el("div", [withClass("banner__text__limited")], () =>
-      message.tag === "Text" ? text(message.contents) : rawHtml(sanitizeMarkup(message.contents)),
-    ),
+  content: () => limited(() => (message.tag === "Text" ? text(message.contents) : foreignMarkup(message.contents))),
   buttons: [
     { fieldId: "AlertsBanner.dismiss", label: translateText("generic.close"), run: dismiss },
     ...(mAction ? [{ fieldId: "AlertsBanner.action", label: mAction.name, run: mAction.onClick }] : []),

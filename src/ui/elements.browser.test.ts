@@ -42,11 +42,13 @@ test("the checkbox of a row that is a link ticks without following it", () => {
     mountAt(document.body, () =>
       listItemLink(
         actionLink(() => followed.modify((count) => count + 1)),
-        () => listCheckbox(checkboxInput(ticked)),
+        () => listCheckbox(checkboxInput(ticked), { name: "Order 7" }),
       ),
     ),
   );
-  document.querySelector("input")!.click();
+  const box = document.querySelector("input")!;
+  expect(box.getAttribute("aria-label")).toBe("Order 7");
+  box.click();
   expect([ticked.read(), followed.read()]).toEqual([true, 0]);
   document.querySelector("a")!.click();
   expect([ticked.read(), followed.read()]).toEqual([true, 1]);

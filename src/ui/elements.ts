@@ -1,5 +1,5 @@
 import { el, type Prop, text } from "../fennic/dom/builder.ts";
-import { attr, withClass } from "../fennic/dom/props.ts";
+import { attr, attrs, withClass } from "../fennic/dom/props.ts";
 import { type ElementMaker, elementMaker } from "../form/formLayout.ts";
 import { mdcIndeterminateProgress } from "../form/mdcProgress.ts";
 
@@ -12,7 +12,10 @@ const withOwnProps =
 export const layoutRoot = elementMaker("div", "layout-root");
 export const layoutRootContent = elementMaker("div", "layout-root__content");
 export const contentWrapper = elementMaker("div", "content-wrapper");
-export const mainContent = withOwnProps(elementMaker("div", "content-wrapper__main"), attr("id", "main-content"));
+export const mainContent = withOwnProps(
+  elementMaker("div", "content-wrapper__main"),
+  attrs({ id: "main-content", role: "main" }),
+);
 export const contentGutter = elementMaker("div", "content-gutter");
 export const container = elementMaker("div", "container");
 export const containerSection = elementMaker("div", "container__section");

@@ -1,25 +1,13 @@
 import { constDyn, type Dynamic } from "../fennic/dynamic.ts";
 import type { RestaurantId } from "../model/ids.ts";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
-import type { RestaurantPhoneCall } from "../model/orders/phoneCall.ts";
+import type { AlertStore } from "../stores/alertStore.ts";
 import type { LiveDataError } from "../stores/liveDataMonitor.ts";
+import type { PhoneCallsStore } from "../stores/phoneCallsStore.ts";
+import type { UpgradeStore } from "../stores/upgradeStore.ts";
 
 /** What leads away from a page: the drawer, or the page before. */
 export type NavigationButton = "NoNavigationButton" | "MenuButton" | "BackButton";
-
-export type AlertMessage =
-  | { readonly tag: "Text"; readonly contents: string }
-  | { readonly tag: "Html"; readonly contents: string };
-export interface ShownAlert {
-  /** A character of the icon font. */
-  readonly icon: string;
-  readonly message: AlertMessage;
-  readonly mAction: { readonly name: string; readonly onClick: () => void } | undefined;
-  readonly dismiss: () => void;
-}
-export type AlertState =
-  | { readonly tag: "NoBackendConnection"; readonly retry: () => void }
-  | { readonly tag: "ActiveAlerts"; readonly contents: readonly ShownAlert[] };
 
 export interface NewPhoneOrder {
   readonly mode: "Takeaway" | "Delivery";
@@ -42,19 +30,9 @@ export interface GlobalInfo {
   readonly navigationButtonToDisplay: Dynamic<NavigationButton>;
   readonly goBack: () => void;
   readonly openNavigation: () => void;
-  readonly upgradeStore: {
-    readonly upgradeAvailable: Dynamic<boolean>;
-    readonly performUpgrade: (() => void) | undefined;
-    readonly checkForUpgrade: () => void;
-  };
-  readonly alertStore: { readonly alert: Dynamic<AlertState | undefined> };
-  readonly phoneCallsStore: {
-    readonly phoneCallsD: Dynamic<readonly RestaurantPhoneCall[]>;
-    /** Runs the effect once the call has been claimed. */
-    readonly claimPhoneCall: (call: RestaurantPhoneCall, effect: () => void) => void;
-    readonly claimedPhoneCallD: Dynamic<RestaurantPhoneCall | undefined>;
-    readonly restaurantNames: ReadonlyMap<RestaurantId, string>;
-  };
+  readonly upgradeStore: Pick<UpgradeStore, "checkForUpgrade" | "performUpgrade" | "upgradeAvailable">;
+  readonly alertStore: Pick<AlertStore, "alert">;
+  readonly phoneCallsStore: Omit<PhoneCallsStore, "syncNow">;
   readonly mStoresErrorD: Dynamic<LiveDataError | undefined>;
 }
 

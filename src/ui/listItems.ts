@@ -38,6 +38,17 @@ export function listItemButton<T>(action: Action, first: readonly Prop[] | (() =
 
 export const listItemSelectedWhen = (flag: Dynamic<boolean>): Prop => dynClassWhen(flag, "list__item--selected");
 
+export interface ListCheckboxOptions extends Omit<MdcCheckboxOptions, "field"> {
+  /** What it ticks, for screen readers: no words belong to the box itself. */
+  readonly name?: string;
+}
 /** A checkbox in a row that can be touched itself: only the box hears the click. */
-export const listCheckbox = (field: CheckboxInput, options: Omit<MdcCheckboxOptions, "field"> = {}): void =>
-  listColCheckboxLabel([onDomClick((event) => event.stopPropagation())], () => mdcCheckbox({ ...options, field }));
+export function listCheckbox(field: CheckboxInput, options: ListCheckboxOptions = {}): void {
+  const { name, props = [], ...others } = options;
+  const nameInput: Prop = (box) => {
+    if (name !== undefined) box.querySelector("input")!.setAttribute("aria-label", name);
+  };
+  listColCheckboxLabel([onDomClick((event) => event.stopPropagation())], () =>
+    mdcCheckbox({ ...others, props: [nameInput, ...props], field }),
+  );
+}

@@ -1,19 +1,18 @@
-import { afterAll, afterEach, beforeAll } from "vitest";
+import { onTestFinished } from "vitest";
 import { runWidgetInSlot } from "../fennic/dom/mount.ts";
 import styles from "./styles.css?inline";
 
-// For tests: a page with the program's sheet, to which everything belongs that a test builds.
+// For tests: a page with the program's sheet, to which everything belongs that a test builds. Test files share this
+// module, so that hooks of its own would only work in the first of them.
 
 const sheet = document.createElement("style");
 sheet.textContent = styles;
-beforeAll(() => document.head.append(sheet));
-afterAll(() => sheet.remove());
 
-const ends: (() => void)[] = [];
-afterEach(() => ends.splice(0).forEach((end) => end()));
 export function build<T>(content: () => T): T {
+  document.head.append(sheet);
+  onTestFinished(() => sheet.remove());
   const [result, end] = runWidgetInSlot(document.body, content);
-  ends.push(end);
+  onTestFinished(end);
   return result;
 }
 

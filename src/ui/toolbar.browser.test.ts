@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
 import { unsafeDecode } from "../core/schema.ts";
 import { constDyn } from "../fennic/dynamic.ts";
 import { newRef } from "../fennic/ref.ts";
@@ -6,7 +7,8 @@ import { RestaurantId, ServingAreaId } from "../model/ids.ts";
 import { OrderInfo } from "../model/orders/orderInfo.ts";
 import type { RestaurantPhoneCall } from "../model/orders/phoneCall.ts";
 import { wholeOrder } from "../model/orders/wholeOrder.ts";
-import { type AlertState, emptyGlobalInfo, type GlobalInfo, type ShownAlert } from "./globalInfo.ts";
+import type { AlertState, ShownAlert } from "../stores/alertStore.ts";
+import { emptyGlobalInfo, type GlobalInfo } from "./globalInfo.ts";
 import { defaultToolbar, type ToolbarSettings } from "./pageLayout.ts";
 import { build, find, texts } from "./testPage.ts";
 import { appToolbar } from "./toolbar.ts";
@@ -53,6 +55,16 @@ test("incoming orders say where they go, how they are paid and what they cost", 
   expect(goToIncomingOrders).toHaveBeenCalledTimes(1);
 });
 
+test("many waiting orders leave the page below in sight on a phone", async () => {
+  const before = [window.innerWidth, window.innerHeight] as const;
+  await page.viewport(360, 640);
+  const incomingOrders = constDyn(Array.from({ length: 8 }, () => order));
+  show({ incomingOrdersNotification: constDyn(true), incomingOrders });
+  const { bottom } = find(".banner").getBoundingClientRect();
+  await page.viewport(...before);
+  expect(bottom).toBeLessThan(320);
+});
+
 test("a banner stays as it is while its list is only renewed", () => {
   const orders = newRef([order]);
   show({ externallyInvalidatedOrders: orders.dynamic });
@@ -64,7 +76,7 @@ test("a banner stays as it is while its list is only renewed", () => {
   expect(banners()).toEqual([]);
 });
 
-test("markup of an alert runs no code", () => {
+test("markup of an alert runs no code", async () => {
   const alert: Omit<ShownAlert, "message"> = { icon: "<b>", mAction: undefined, dismiss() {} };
   const markup =
     "<b>Late</b><script>1</script><img src='data:,' onerror='alert(1)'><a href='javascript:alert(1)'>a</a>" +
@@ -80,9 +92,9 @@ test("markup of an alert runs no code", () => {
       }),
     },
   });
-  const [html, text] = [...document.querySelectorAll(".banner__text__limited")].map((element) => element.innerHTML);
-  expect(html).toBe('<b>Late</b><img src="data:,"><a>a</a><a href="https://example.com" target="_blank">b</a>');
-  expect(text).toBe("&lt;b&gt;");
+  const shown = () => [...document.querySelectorAll(".banner__text__limited")].map((element) => element.innerHTML);
+  const harmless = '<b>Late</b><img src="data:,"><a>a</a><a href="https://example.com" target="_blank">b</a>';
+  await expect.poll(shown).toEqual([harmless, "&lt;b&gt;"]);
   expect(find(".banner .material-icons").textContent).toBe("<b>");
 });
 

@@ -18,6 +18,8 @@ export interface ToolbarMenu {
   readonly icon: Icon;
   /** Stands under the icon. */
   readonly title?: string;
+  /** What the menu is for, where no title says it; "More" unless given. */
+  readonly name?: string;
   readonly onOpen?: () => void;
   readonly onClose?: () => void;
   readonly additionalMenuSurfaceClasses?: readonly string[];
@@ -37,7 +39,7 @@ function followMenu(menu: Material["MDCMenu"], isShown: Ref<boolean>, { onOpen, 
 
 /** A button of the toolbar with a menu that drops down from it. Choosing an item leaves the menu open. */
 export function toolbarMenu(options: ToolbarMenu, items: () => void): void {
-  const { testId, icon, title, additionalMenuSurfaceClasses = [] } = options;
+  const { testId, icon, title, name = translateText("generic.more"), additionalMenuSurfaceClasses = [] } = options;
   const isShown = newRef(false);
   let menu: Material["MDCMenu"] | undefined;
   const toggle = (): void => {
@@ -51,7 +53,7 @@ export function toolbarMenu(options: ToolbarMenu, items: () => void): void {
   el("div", [withClass("mdc-toolbar__buttons"), closeWithoutFocus], () => {
     const look =
       title === undefined
-        ? [withClass("mdc-button mdc-toolbar__buttons--button"), ariaLabel(translateText("generic.more"))]
+        ? [withClass("mdc-button mdc-toolbar__buttons--button"), attr("title", name), ariaLabel(name)]
         : [withClass("button-labelled")];
     const state = [attr("aria-haspopup", "menu"), dynAttr("aria-expanded", isShown.dynamic.map(String))];
     linkElement(actionLink(toggle), [testIdAttr(testId), dataFieldId(testId), ...look, pressable, ...state], () => {
@@ -130,9 +132,8 @@ export function toolbarMenuToggle({ testId, label, value, action, allowTextWrap 
     value.modify((before) => !before);
     action();
   };
-  const nameBox: Prop = (item) => item.querySelector("input")?.setAttribute("aria-label", label);
-  itemLink(testId, [nameBox], toggle, () => {
-    listCheckbox(checkboxInput(value));
+  itemLink(testId, [], toggle, () => {
+    listCheckbox(checkboxInput(value), { name: label });
     labelCol(label, allowTextWrap);
   });
 }

@@ -13,7 +13,7 @@ import { translateText } from "../../i18n/texts.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { disabledWhen } from "../../ui/attributes.ts";
 import { mdcTextButton } from "../../ui/buttons.ts";
-import { container, mainContent, paragraph } from "../../ui/elements.ts";
+import { container, mainContent, paragraph, section } from "../../ui/elements.ts";
 import { alwaysTrue, fixedFooter } from "../../ui/fixedFooter.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
@@ -63,13 +63,15 @@ function reportForm(env: ReportErrorEnv): void {
     paragraph(() => text(translateText("errorReport.notLatestVersionNotice"))),
   );
   const field = textInput(note);
-  mdcTextArea({
-    field,
-    label: translateText("errorReport.note"),
-    // At every keystroke, or the button would stay disabled until people have left the text.
-    widget: (own) =>
-      formTextWidget({ field, tag: "textarea", bind: bindValueOnInput, props: [...own, attr("rows", "6")] }),
-  });
+  section([withClass("section--no-header u-base-padding")], () =>
+    mdcTextArea({
+      field,
+      label: translateText("errorReport.note"),
+      // At every keystroke, or the button would stay disabled until people have left the text.
+      widget: (own) =>
+        formTextWidget({ field, tag: "textarea", bind: bindValueOnInput, props: [...own, attr("rows", "6")] }),
+    }),
+  );
   fixedFooter(alwaysTrue, "AlignEnd", () =>
     mdcTextButton(
       withFieldId("ReportError.send", send),
@@ -83,5 +85,6 @@ function reportForm(env: ReportErrorEnv): void {
 export const reportErrorPage = (env: ReportErrorEnv): PageLayout =>
   pageWithToolbar({
     toolbar: { ...defaultToolbar(env.globalInfo), title: constDyn(translateText("help.reportError")) },
-    body: () => mainContent([withClass("background")], () => container(() => reportForm(env))),
+    body: () =>
+      mainContent([withClass("background")], () => container([withClass("container--limited")], () => reportForm(env))),
   });

@@ -1,11 +1,8 @@
-import type { OrderStore } from "../../stores/orderStore.ts";
-import { recordOrderStages } from "../../stores/orderStages.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
-import { dynText, text } from "../../fennic/dom/builder.ts";
+import { dynText, el, text } from "../../fennic/dom/builder.ts";
 import { whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../fennic/dom/props.ts";
 import { constDyn, forEachDyn } from "../../fennic/dynamic.ts";
-import type { Dynamic } from "../../fennic/dynamic.ts";
 import { formatMoney } from "../../i18n/currency.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
@@ -15,6 +12,9 @@ import {
   fulfillmentMethodLabel,
   roundedUpMinutesText,
 } from "../../model/orders/orderTexts.ts";
+import type { DeliveryAddress } from "../../model/places.ts";
+import { recordOrderStages } from "../../stores/orderStages.ts";
+import type { OrderStore } from "../../stores/orderStore.ts";
 import { container, lineBreak, listCol, listItemSecondaryText, listItemText, mainContent } from "../../ui/elements.ts";
 import { iconLocationOn } from "../../ui/icons.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
@@ -42,13 +42,20 @@ export interface IncomingOrdersEnv extends Pick<Session, OfSession> {
 const ageText = (now: UTCTime, orderedAt: UTCTime): string =>
   roundedUpMinutesText(Math.max(0, now - orderedAt) / 60_000 + 1);
 
+/** Outside platforms may give a formatted address alone. */
+function addressLines(address: DeliveryAddress): readonly string[] {
+  const { formattedAddress, street, streetNumber } = address;
+  const isOnlyFormatted = formattedAddress !== undefined && (street === "" || streetNumber === "");
+  return isOnlyFormatted ? [formattedAddress] : deliveryAddressLines(address);
+}
+
 function fulfillmentLine({ fulfillmentMethod: method }: OrderInfo): void {
   listItemSecondaryText(() => {
     if (method.tag !== "Delivery") return text(fulfillmentMethodLabel(method));
-    const [place, street] = deliveryAddressLines(method.deliveryAddress);
-    text(place);
-    lineBreak();
-    text(street);
+    addressLines(method.deliveryAddress).forEach((line, i) => {
+      if (i > 0) lineBreak();
+      text(line);
+    });
     if (method.deliveryZoneName === undefined) return;
     lineBreak();
     lineIcon(iconLocationOn);
@@ -67,8 +74,9 @@ function incomingOrderRow(order: OrderInfo, { currentTime, isTablet }: IncomingO
     orderItemsLine(order, isTablet);
   });
   listCol([withClass("list__col--no-shrink u-text-nowrap order-row__payment")], () => {
-    if (orderedAt !== undefined) dynText(currentTime.map((now) => ageText(now, orderedAt)));
-    lineBreak();
+    el("div", [withClass("order-row__time")], () => {
+      if (orderedAt !== undefined) dynText(currentTime.map((now) => ageText(now, orderedAt)));
+    });
     text(formatMoney(order.currency, order.total));
   });
 }
@@ -76,14 +84,13 @@ function incomingOrderRow(order: OrderInfo, { currentTime, isTablet }: IncomingO
 /** The online orders that wait for the restaurant's answer. */
 export function incomingOrdersPage(env: IncomingOrdersEnv): PageLayout {
   const { orderStore, viewOrder, globalInfo, addNewOrder } = env;
-  const orders: Dynamic<readonly OrderInfo[]> = orderStore.incomingOrders.map((incoming) =>
+  const orders = orderStore.incomingOrders.map((incoming) =>
     incoming.filter(({ orderedAt }) => orderedAt !== undefined),
   );
-  const showStage = (shown: readonly OrderInfo[]): void => {
+  forEachDyn((shown) => {
     const ids = shown.map(({ id }) => id);
     recordOrderStages(orderStore.orderStageHistory, ids, "Displayed");
-  };
-  forEachDyn(showStage, orders);
+  }, orders);
   const isEmpty = orders.map(({ length }) => length === 0);
   const row = (order: OrderInfo): void =>
     order.fulfillmentMethod.tag === "DineIn"

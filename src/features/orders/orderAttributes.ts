@@ -127,7 +127,7 @@ function customerRows({ country, editVatIdDialog, order, userBadgeView }: OrderD
   row(translateText("order.attributes.customer"), () => {
     const name = customerNameIfGiven(customer);
     if (name !== undefined) plainDiv(() => text(name));
-    if (phone === undefined) return;
+    if (!phone) return;
     const shown = formatPhoneNumber(country, phone);
     touchLine(() => linkElement(telLink(phone), [withClass("touch-link")], () => text(shown)));
   });

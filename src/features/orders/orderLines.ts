@@ -46,7 +46,7 @@ export function orderItemRow(currency: Currency, item: ItemInfo): void {
         text(name);
       });
       listItemSecondaryText(() => itemCategoryAndChoices(true, description));
-      if (note !== undefined) listItemSecondaryText([wishes], () => itemNoteLine(note));
+      if (note) listItemSecondaryText([wishes], () => itemNoteLine(note));
       listItemSecondaryText([wishes], () => {
         itemModifierList(description);
         for (const discount of discounts) el("div", [], () => discountText(currency, discount));

@@ -159,7 +159,7 @@ function searchInput(field: FormField<VatId>): void {
   const hint = translateText("views.archive.searchByVatIdHint");
   el("span", [withClass("mdc-toolbar__title u-full-width"), dataFieldId("Order.searchByNip")], () =>
     formInputOnInput(textInput(field, fieldTextCodecVatId), [
-      withClass("u-full-width order-search"),
+      withClass("u-full-width"),
       attrs({
         id: "vat-id-search-input",
         type: "tel",

@@ -46,7 +46,8 @@ const brackets = (inside: string): string => (inside === "" ? "" : ` (${inside})
 /** "3x Margherita, Tiramisu"; at most two lines of it on a narrow window. */
 export function orderItemsLine(order: OrderInfo, isTablet: Dynamic<boolean>): void {
   const items = orderLines(order).map(({ name, quantity }) => (quantity > 1 ? `${quantity}x ${name}` : name));
-  listItemSecondaryText([dynClassUnless(isTablet, "u-row-text-truncate-2-lines")], () => text(items.join(", ")));
+  const cut = dynClassUnless(isTablet, "u-row-text-truncate-2-lines");
+  listItemSecondaryText([withClass("order-row__items"), cut], () => text(items.join(", ")));
 }
 
 export const orderOriginCell = (order: OrderInfo, below = (): void => {}): void =>
@@ -129,10 +130,12 @@ function paymentCell(input: OrderRowInput, status: PreparationStatus | undefined
   listCol([withClass("list__col--no-shrink u-text-nowrap order-row__payment")], () => {
     el("div", [], () => {
       if (status) {
-        lineIcon(iconSoupKitchen);
-        text(`${preparationStatusText(status)}, `);
+        el("span", [withClass("u-screen-reader-only-mobile")], () => {
+          lineIcon(iconSoupKitchen);
+          text(`${preparationStatusText(status)}, `);
+        });
       }
-      text(timeText(input));
+      el("span", [withClass("order-row__time")], () => text(timeText(input)));
     });
     if (invoiceInfo) {
       meaningIcon(iconNote, invoiceInfo.number);
@@ -154,7 +157,6 @@ export function orderListRow(input: OrderRowInput): void {
   const method = order.fulfillmentMethod;
   const lifecycles = orderLines(order).map(({ itemLifecycle }) => itemLifecycle);
   const status = orderPreparationStatus(lifecycles);
-  const shownStatus = withKdsIndicators ? status : undefined;
   if (withKdsIndicators) {
     listStatus(() => {
       if (status) preparationStatusIcon(status);
@@ -162,7 +164,7 @@ export function orderListRow(input: OrderRowInput): void {
     });
   }
   orderOriginCell(order, () => {
-    if (order.shortId !== undefined) el("div", [], () => text(order.shortId!));
+    if (order.shortId !== undefined) el("div", [withClass("order-row__number")], () => text(order.shortId!));
   });
   listCol([withClass("list__col--main")], () => {
     customerLine(order, !withKdsIndicators && status === "PreparationDone");
@@ -173,5 +175,5 @@ export function orderListRow(input: OrderRowInput): void {
     dynWidgetWith(externalCourierJobsStore.findJobByOrderId(order.id), (job) => courierLine(job, currentTime));
     stateLine(order);
   });
-  paymentCell(input, shownStatus);
+  paymentCell(input, withKdsIndicators ? status : undefined);
 }

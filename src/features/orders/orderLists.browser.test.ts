@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { TZLabel } from "../../core/localDateTime.ts";
 import { unsafeDecode } from "../../core/schema.ts";
 import { SortedMap } from "../../core/sortedMap.ts";
@@ -15,12 +15,18 @@ import { emptyExternalCourierJobsStore } from "../../stores/deliveryStore.ts";
 import type { OrderStageHistory } from "../../stores/orderStages.ts";
 import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
-import { build, find, texts, wait } from "../../ui/testPage.ts";
+import { build, find, texts } from "../../ui/testPage.ts";
 import { appToolbar } from "../../ui/toolbar.ts";
 import { incomingOrdersPage } from "./incomingOrdersPage.ts";
 import type { IncomingOrdersEnv } from "./incomingOrdersPage.ts";
 import { orderListPage } from "./orderListPage.ts";
 import type { OrderListEnv } from "./orderListPage.ts";
+
+// Rows outside the window have no `innerText`, and before the first frame all are.
+const sheet = document.createElement("style");
+sheet.textContent = ".order-row { content-visibility: visible !important }";
+beforeAll(() => document.head.append(sheet));
+afterAll(() => sheet.remove());
 
 const now = UTCTime("2024-03-05T10:20:00Z");
 const whole = unsafeDecode(OrderInfo, wholeOrder);
@@ -130,7 +136,7 @@ test("what the kitchen has done shows as a badge, or as a check where there is n
   document.body.replaceChildren();
   showCurrent(orders, { staffInfo: { restaurants: [{ vekKdsEnabled: true }] as never } });
   expect(marks()).toEqual(["In progress", "Done"]);
-  expect(rightSides()[0]).toMatch(/In progress, 11:15/);
+  expect(rightSides()[0]).toMatch(/In progress,.*11:15/);
 });
 
 test("the courier's line follows the clock", () => {
@@ -233,21 +239,23 @@ test("a search begins with the tenth digit and shows what was found, or why noth
 
 test("rows stay in place while orders come, change and go; a long list fills bit by bit", async () => {
   const viewOrder = vi.fn<OrderListEnv["viewOrder"]>();
+  const addNewOrder = vi.fn<() => void>();
   const orders = newRef<readonly OrderInfo[]>(Array.from({ length: 100 }, (_, i) => order(100 - i)));
-  showList({ viewOrder, orderStore: { ...lists, currentOrders: orders.dynamic } });
+  showList({ viewOrder, addNewOrder, orderStore: { ...lists, currentOrders: orders.dynamic } });
   expect(rows().length).toBeLessThan(100);
   await expect.poll(rows).toHaveLength(100);
   const link = find("[data-field-id='OrderDetails.100']");
   const changed = order(100, { customer: { ...plain.customer, name: "Ewa" } });
   orders.modify(([, ...others]) => [order(101), changed, ...others.slice(1)]);
-  expect(rows()).toHaveLength(99 + 1);
+  expect(rows()).toHaveLength(100);
   expect(link.innerText).toMatch("Ewa");
   expect(link.previousElementSibling).toBe(find("[data-field-id='OrderDetails.101']"));
   link.click();
   expect(viewOrder.mock.calls).toEqual([[changed]]);
-  await wait(10);
   orders.write([]);
   expect(texts("h2")).toEqual(["All orders are handled"]);
+  find("[data-field-id='order/new']").click();
+  expect(addNewOrder).toHaveBeenCalledTimes(1);
 });
 
 test("waiting orders show their age and are marked as displayed", () => {

@@ -20,10 +20,11 @@ import {
   makeDialog,
   makeSimpleDialog,
 } from "../../ui/dialog.ts";
-import { lineBreak } from "../../ui/elements.ts";
+import { plainDiv, plainSpan } from "../../ui/elements.ts";
 import { confirmDialog } from "../../ui/messageBox.ts";
 import { pinDisplayState } from "../../ui/pinEditionDialog.ts";
 import { settingsNavigationItem, settingsSection } from "../../ui/settingsItems.ts";
+import "./settings.css";
 
 type UsedCalls = "generateStaffPIN" | "getStaffList" | "getStaffPIN" | "setStaffType";
 export interface StaffAuthorizationEnv {
@@ -53,6 +54,12 @@ function buttonWithQuestion({ testId, header, content }: Question, action: () =>
   mdcTextButton(withFieldId(testId, ask), [], () => text(header));
 }
 
+const lineWithButton = (content: () => void, button: () => void): void =>
+  plainDiv([withClass("staff-authorization__line")], () => {
+    plainSpan(content);
+    button();
+  });
+
 /** The PIN with which this person's colleagues authorise what they do at a shared terminal. */
 function staffPin({ backend, accountId }: StaffAuthorizationEnv, { id: staffId }: StaffAuthorizationInfo): void {
   const request = { accountId, staffId };
@@ -72,9 +79,13 @@ function staffPin({ backend, accountId }: StaffAuthorizationEnv, { id: staffId }
       case "Failed":
         return text(shown.message);
       case "Shown":
-        text(`${translateText("views.settings.authorization.pinCode")} `);
-        el("strong", [withClass("m-code")], () => text(shown.pin));
-        buttonWithQuestion(changeQuestion, regeneratePin);
+        return lineWithButton(
+          () => {
+            text(`${translateText("views.settings.authorization.pinCode")} `);
+            el("strong", [withClass("m-code")], () => text(shown.pin));
+          },
+          () => buttonWithQuestion(changeQuestion, regeneratePin),
+        );
     }
   });
 }
@@ -118,11 +129,11 @@ const accountDialog = (env: StaffAuthorizationEnv, reload: () => void): ((accoun
     dialogSurface(() => {
       dialogTitle(() => text(account.name));
       dialogContent(() => {
-        text(`${description} `);
-        buttonWithQuestion(convert, changeType);
-        if (account.authorizationType === "SharedStaff") return;
-        lineBreak();
-        staffPin(env, account);
+        lineWithButton(
+          () => text(`${description} `),
+          () => buttonWithQuestion(convert, changeType),
+        );
+        if (account.authorizationType === "PersonalStaff") staffPin(env, account);
       });
       dialogActions(() =>
         dialogButton(withFieldId("StaffAuthorization.close", close), [withClass("mdc-dialog__button")], () =>

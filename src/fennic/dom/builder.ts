@@ -29,7 +29,7 @@ export function getParentNode(): Node {
   return parent;
 }
 
-export function buildInside<T>(parent: Node, body: () => T): T {
+function buildInside<T>(parent: Node, body: () => T): T {
   return within({ cleanups: environment().cleanups, parent }, body);
 }
 

@@ -66,10 +66,10 @@ export function sortSelectEntries<K>(entries: readonly SelectEntry<K>[]): readon
   );
 }
 
-/** How outside test drivers name a choice: a text by itself, an absent key by nothing, other keys by their debug text. */
+/** A choice's key as text, also for outside test drivers: a text is itself, an absent key nothing. */
 export function toOptionId<K>(keys: Schema<K>, key: K): string {
   if (key === undefined) return "";
-  if (typeof key === "string" || typeof key === "number") return String(key);
+  if (typeof key === "string") return key;
   return keys.show(key).replace(/^\(Just (.*)\)$/s, "$1");
 }
 

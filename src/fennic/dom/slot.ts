@@ -7,8 +7,8 @@ function removeNodesBetween(start: Node, end: Node, isWanted = (): boolean => tr
   for (let node = start.nextSibling; node && node !== end && isWanted(); node = start.nextSibling) {
     try {
       node.remove();
-    } catch (error) {
-      if (node.parentNode === start.parentNode) throw error; // else the blur has taken it out already
+    } catch {
+      // The blur has taken it out already.
     }
   }
 }

@@ -1574,10 +1574,12 @@ export const en = {
       noConfiguration: "No configuration",
     },
   },
-  // Names for screen readers, of buttons that show only an icon.
+  // Names for screen readers, of what shows no words.
   spoken: {
     back: "Back",
     menu: "Menu",
+    progress: "In progress",
+    sortOrder: "Sort order",
   },
   _common: {
     form: {

@@ -1575,6 +1575,8 @@ export const pl: Table = {
   spoken: {
     back: "Wstecz",
     menu: "Menu",
+    progress: "W toku",
+    sortOrder: "Kolejność",
   },
   _common: {
     form: {

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { decodeJsonValue } from "../../core/jsonText.ts";
 import { int, unsafeDecode } from "../../core/schema.ts";
 import type { Any, Json } from "../../core/schema.ts";
-import { expectFields } from "../expectFields.ts";
+import { examineSchema } from "../examineSchema.ts";
 import { menuIds as ids } from "../menu/wholeMenu.ts";
 import { CartState } from "./cartState.ts";
 import { GetAddressInfoResponse, PlacePhoneOrderRequest, SplitDineInOrderRequest } from "./checkoutCalls.ts";
@@ -36,7 +36,7 @@ const checkoutRequest = {
   },
   draft: { userName: '"Jan"' },
   extraDiscount: { name: "Regular", prize: { tag: "PercentageDiscount", contents: 10 } },
-  fieldTestExperiments: { colour: "red" },
+  fieldTestExperiments: { "menu colour": "red" },
   fulfillmentMethod: {
     tag: "Delivery",
     customDeliveryPrice: 7.5,
@@ -87,9 +87,6 @@ const placeRequest = {
 };
 
 test("a whole checkout request is read and written, and each of its faults is named", () => {
-  const request = unsafeDecode(PlacePhoneOrderRequest, placeRequest);
-  expect(PlacePhoneOrderRequest.encode(request)).toEqual(placeRequest);
-  expect(PlacePhoneOrderRequest.show(request)).toContain("waiterPin: ***");
   const fields = {
     "": "existingOrderId origin trackingData trackingData.items.list trackingData.items.list.kind vekConfirmationType",
     "checkoutRequest.":
@@ -100,10 +97,15 @@ test("a whole checkout request is read and written, and each of its faults is na
     "checkoutRequest.fulfillmentMethod.": "customDeliveryPrice",
     "checkoutRequest.fulfillmentMethod.deliveryAddress.": "apartmentNumber coordinates floor formattedAddress postCode",
   };
-  expectFields((json) => decodeJsonValue(PlacePhoneOrderRequest, json), placeRequest, {
-    optionals: Object.entries(fields).flatMap(([place, labels]) => labels.split(" ").map((label) => place + label)),
-    raw: ["draft", "extra", "colour"],
+  const optionals = Object.entries(fields).flatMap(([place, labels]) =>
+    labels.split(" ").map((label) => place + label),
+  );
+  expect(examineSchema(PlacePhoneOrderRequest, placeRequest)).toEqual({
+    written: placeRequest,
+    optionals: optionals.sort(),
+    unnoticed: ["checkoutRequest.draft", "checkoutRequest.fulfillmentMethod.deliveryAddress.extra"],
   });
+  expect(PlacePhoneOrderRequest.show(unsafeDecode(PlacePhoneOrderRequest, placeRequest))).toContain("waiterPin: ***");
 });
 
 const item = { note: null, productKey: pizza, quantity: 1, trackingId: null };

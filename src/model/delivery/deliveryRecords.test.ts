@@ -87,7 +87,11 @@ const jobOptionals = [
 ];
 
 test("a whole delivery job is read and written, and each of its faults is named", () => {
-  expect(examineSchema(DeliveryJob, job)).toEqual({ written: job, optionals: jobOptionals, unnoticed: [] });
+  expect(examineSchema(DeliveryJob, job)).toEqual({
+    written: job,
+    optionals: jobOptionals,
+    unnoticed: ["destination.address.extra"],
+  });
 });
 
 test("an update of the deliveries", () => {
@@ -142,7 +146,7 @@ test("an update of the deliveries", () => {
       "trips.note",
       "trips.startedAt",
     ],
-    unnoticed: [],
+    unnoticed: ["deliveryJobInfos.deliveryJob.destination.address.extra"],
   });
 });
 

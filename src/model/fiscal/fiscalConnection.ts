@@ -1,4 +1,4 @@
-import { array, bool, int, isObject, make, optional, record, sum, text } from "../../core/schema.ts";
+import { array, bool, int, make, optional, record, sum, text } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { PrinterId, RestaurantId, VatId } from "../ids.ts";
 import { BluetoothDeviceInfo } from "../printing/hostPrinters.ts";
@@ -18,9 +18,9 @@ export type NonFiscalPrinterRef = SumOf<typeof nonFiscalPrinterRef>;
 export const NonFiscalPrinterRef: Schema<NonFiscalPrinterRef> = make<NonFiscalPrinterRef>({
   ...nonFiscalPrinterRef,
   read: (json, form) =>
-    json === null || json === undefined || isObject(json) || typeof json !== "number"
-      ? nonFiscalPrinterRef.read(json, form)
-      : { tag: "ManagedEscPosPrinterRef", contents: PrinterId.read(json, form) },
+    typeof json === "number"
+      ? { tag: "ManagedEscPosPrinterRef", contents: PrinterId.read(json, form) }
+      : nonFiscalPrinterRef.read(json, form),
 });
 
 const networkPrinter = { cashDrawerEnabled: optional(bool), host: text, port: int };

@@ -1,10 +1,9 @@
 import { expect, test } from "vitest";
-import { decodeJsonValue } from "../../core/jsonText.ts";
 import { unsafeDecode } from "../../core/schema.ts";
 import type { Any, Json } from "../../core/schema.ts";
 import { validDyn } from "../../form/value.ts";
 import { translateText } from "../../i18n/texts.ts";
-import { expectFields } from "../expectFields.ts";
+import { examineSchema } from "../examineSchema.ts";
 import { CompanyRegistryError, FetchCompanyDataRequest } from "./companyRegistry.ts";
 import { Invoice, InvoicePaymentInfo } from "./invoice.ts";
 import { CreateInvoiceRequest } from "./invoiceRequests.ts";
@@ -53,10 +52,11 @@ const invoice = {
 };
 
 test("a whole invoice is read and written, and each of its faults is named", () => {
-  expect(Invoice.encode(unsafeDecode(Invoice, invoice))).toEqual(invoice);
   const companies = ["buyer", "issuer"].flatMap((label) => [`${label}.apartmentNumber`, `${label}.bdo`]);
-  expectFields((json) => decodeJsonValue(Invoice, json), invoice, {
-    optionals: ["accountNumber", "note", "sentToEmail", "serviceType", ...companies],
+  expect(examineSchema(Invoice, invoice)).toEqual({
+    written: invoice,
+    optionals: ["accountNumber", ...companies, "note", "sentToEmail", "serviceType"],
+    unnoticed: [],
   });
 });
 

@@ -1,9 +1,12 @@
 import { array, bool, optional, record, sum } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
-import { intMap, set } from "../../core/sortedMap.ts";
-import { AccountId, MenuEntityId } from "../../core/uuid.ts";
-import { RestaurantId } from "../ids.ts";
-import { AdditionalProductsInPrintedOrder, EveryOtherProduct, ProductSelection } from "./productSelection.ts";
+import { AccountId } from "../../core/uuid.ts";
+import {
+  AdditionalProductsInPrintedOrder,
+  EveryOtherProduct,
+  KnownEntities,
+  ProductSelection,
+} from "./productSelection.ts";
 
 const kdsDisplaySetting = sum({
   DeliveryAddress: [],
@@ -20,13 +23,11 @@ const displaySettings = record({ settings: array(KdsDisplaySetting) });
 export interface DisplaySettings extends TypeOf<typeof displaySettings> {}
 export const DisplaySettings: Schema<DisplaySettings> = displaySettings;
 
-/** What existed when the choice of dishes was last saved: anything newer counts as chosen. */
-const knownEntities = optional(intMap(RestaurantId, set(MenuEntityId)));
 const displayConfig = record({
   additionalProducts: optional(array(AdditionalProductsInPrintedOrder)),
   displaySettings: optional(DisplaySettings),
-  includedCategories: knownEntities,
-  includedProducts: knownEntities,
+  includedCategories: optional(KnownEntities),
+  includedProducts: optional(KnownEntities),
   otherProducts: array(EveryOtherProduct),
   products: array(ProductSelection),
 });

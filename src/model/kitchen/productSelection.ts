@@ -1,5 +1,6 @@
 import { enumeration, optional, sum } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
+import { intMap, set } from "../../core/sortedMap.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
 import { RestaurantId } from "../ids.ts";
 
@@ -39,3 +40,7 @@ const additionalProducts = sum({ AdditionalProductsInPrintedOrder: { category: M
 /** Lists a category's lines briefly when they are not selected themselves. */
 export type AdditionalProductsInPrintedOrder = SumOf<typeof additionalProducts>;
 export const AdditionalProductsInPrintedOrder: Schema<AdditionalProductsInPrintedOrder> = additionalProducts;
+
+/** The products or categories that existed when a choice of dishes was last saved: anything newer counts as chosen. */
+export const KnownEntities = intMap(RestaurantId, set(MenuEntityId));
+export type KnownEntities = TypeOf<typeof KnownEntities>;

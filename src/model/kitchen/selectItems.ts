@@ -12,6 +12,7 @@ import type {
   AdditionalProductsInPrintedOrder,
   EveryOtherProduct,
   EveryPackagingContainer,
+  KnownEntities,
   ProductSelection,
   SelectionFulfillment,
 } from "./productSelection.ts";
@@ -64,7 +65,6 @@ export type CatalogueQuery<T> = (tables: CatalogueTables) => T;
 export const runCatalogueQuery = <T>(args: CatalogueQueryArgs, query: CatalogueQuery<T>): T =>
   query(new CatalogueTables(args));
 
-type KnownEntities = ReadonlyMap<RestaurantId, ReadonlySet<MenuEntityId>>;
 /** Where a record of the type S keeps its choice of dishes. */
 export interface ProductSelectionSource<S> {
   readonly products: (selection: S) => readonly ProductSelection[];

@@ -1,10 +1,9 @@
 import { expect, test } from "vitest";
-import { decodeJsonValue } from "../../core/jsonText.ts";
 import { equal, unsafeDecode } from "../../core/schema.ts";
 import type { Json } from "../../core/schema.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
 import { deployment } from "../deployment.ts";
-import { expectFields } from "../expectFields.ts";
+import { examineReader, examineSchema } from "../examineSchema.ts";
 import { Promotion } from "../promotions/promotion.ts";
 import { Catalogue } from "./catalogue.ts";
 import {
@@ -67,14 +66,17 @@ test("a whole menu is read, and each of its faults is named", () => {
     "sections.preorderSettings",
     "sections.visibilitySchedule",
   ];
-  const optionals = [...catalogue.map((field) => `catalogue.${field}`), "image_prefix"];
-  expectFields(decodeMenuDocument, { ...wholeMenu, promotions: [] }, { optionals, raw: ["promotions"] });
+  expect(examineReader(decodeMenuDocument, { ...wholeMenu, promotions: [] })).toEqual({
+    optionals: [...catalogue.map((field) => `catalogue.${field}`), "image_prefix"],
+    unnoticed: ["promotions"], // their faults are named without the place
+  });
 });
 
 test("a whole promotion is read, and each of its faults is named", () => {
-  expect(Promotion.encode(unsafeDecode(Promotion, wholePromotion))).toEqual(wholePromotion);
-  expectFields((json) => decodeJsonValue(Promotion, json), wholePromotion, {
+  expect(examineSchema(Promotion, wholePromotion)).toEqual({
+    written: wholePromotion,
     optionals: ["enableAutoselectPos", "groupId", "imageUrl", "prize.vatRate", "requireSmsVerification"],
+    unnoticed: [],
   });
 });
 

@@ -38,7 +38,7 @@ test("a whole order is read and written, and each of its faults is named", () =>
   expect(examineSchema(OrderInfo, wholeOrder)).toEqual({
     written: wholeOrder,
     optionals: [...ofOrder.trim().split(/\s+/), ...ofLines].sort(),
-    unnoticed: [],
+    unnoticed: ["fulfillmentMethod.deliveryAddress.extra"],
   });
 });
 

@@ -1,12 +1,12 @@
 import { array, bool, enumeration, int, optional, record, sum, text } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
-import { intMap, set } from "../../core/sortedMap.ts";
-import { AccountId, MenuEntityId } from "../../core/uuid.ts";
+import { AccountId } from "../../core/uuid.ts";
 import { PrinterId, RestaurantId, TerminalId } from "../ids.ts";
 import {
   AdditionalProductsInPrintedOrder,
   EveryOtherProduct,
   EveryPackagingContainer,
+  KnownEntities,
   ProductSelection,
 } from "../kitchen/productSelection.ts";
 import { OrderFormat } from "./orderFormat.ts";
@@ -30,13 +30,11 @@ const printerInfo = sum({
 export type PrinterInfo = SumOf<typeof printerInfo>;
 export const PrinterInfo: Schema<PrinterInfo> = printerInfo;
 
-/** What existed when a choice of dishes was last saved: anything newer counts as chosen. */
-const knownEntities = optional(intMap(RestaurantId, set(MenuEntityId)));
 const printables = sum({
   Printables: {
     additionalProductsInPrintedOrder: optional(array(AdditionalProductsInPrintedOrder)),
-    includedCategories: knownEntities,
-    includedProducts: knownEntities,
+    includedCategories: optional(KnownEntities),
+    includedProducts: optional(KnownEntities),
     printedOrdersWithProducts: array(ProductSelection),
     printedOtherProducts: optional(array(EveryOtherProduct)),
     printedPackagingContainers: optional(array(EveryPackagingContainer)),

@@ -1,8 +1,7 @@
 import { expect, test } from "vitest";
-import { decodeJsonValue } from "../../core/jsonText.ts";
 import { unsafeDecode } from "../../core/schema.ts";
 import type { Any, Json, JsonObject } from "../../core/schema.ts";
-import { expectFields } from "../expectFields.ts";
+import { examineSchema } from "../examineSchema.ts";
 import { DisplayConfig } from "../kitchen/displayConfig.ts";
 import { menuIds as ids } from "../menu/wholeMenu.ts";
 import { BluetoothDeviceInfo, PrintBackend } from "./hostPrinters.ts";
@@ -66,14 +65,9 @@ const printer = {
   restaurants: [42],
   terminalId: 9,
 };
-const read =
-  (schema: Any) =>
-  (json: Json): ReturnType<typeof decodeJsonValue> =>
-    decodeJsonValue(schema, json);
 
 test("a whole printer is read and written, and each of its faults is named", () => {
   const answer = { operatedByThisTerminal: true, printer };
-  expect(PrinterForAccount.encode(unsafeDecode(PrinterForAccount, answer))).toEqual(answer);
   const choice = Object.keys(printer.printables).filter(
     (label) => label !== "tag" && label !== "printedOrdersWithProducts",
   );
@@ -84,7 +78,11 @@ test("a whole printer is read and written, and each of its faults is named", () 
     "printables.printedOrdersWithProducts.fulfillmentMethod",
     ...choice.map((label) => `printables.${label}`),
   ];
-  expectFields(read(PrinterForAccount), answer, { optionals: optionals.map((label) => `printer.${label}`) });
+  expect(examineSchema(PrinterForAccount, answer)).toEqual({
+    written: answer,
+    optionals: optionals.map((label) => `printer.${label}`).sort(),
+    unnoticed: [],
+  });
 });
 
 test("a whole kitchen display is read and written, and each of its faults is named", () => {
@@ -97,8 +95,8 @@ test("a whole kitchen display is read and written, and each of its faults is nam
     otherProducts: [anyOther],
     products: rules,
   };
-  expect(DisplayConfig.encode(unsafeDecode(DisplayConfig, config))).toEqual(config);
-  expectFields(read(DisplayConfig), config, {
+  expect(examineSchema(DisplayConfig, config)).toEqual({
+    written: config,
     optionals: [
       "additionalProducts",
       "displaySettings",
@@ -106,6 +104,7 @@ test("a whole kitchen display is read and written, and each of its faults is nam
       "includedProducts",
       "products.fulfillmentMethod",
     ],
+    unnoticed: [],
   });
 });
 

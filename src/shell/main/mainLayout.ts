@@ -1,5 +1,5 @@
 import { onCleanup } from "../../core/environment.ts";
-import { launch, reportUncaught } from "../../core/task.ts";
+import { delay, launch, reportUncaught } from "../../core/task.ts";
 import { text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
 import { dynClassWhen } from "../../fennic/dom/props.ts";
@@ -11,7 +11,6 @@ import { hasPermission } from "../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { contentWrapper, layoutRootContent, loadingIndicator, mainContent } from "../../ui/elements.ts";
 import { emptyState } from "../../ui/emptyState.ts";
-import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
 import { defaultToolbar, pageWithoutToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { appToolbar } from "../../ui/toolbar.ts";
@@ -41,10 +40,12 @@ export const deliveryMapAvailable = (staff: StaffInfo): boolean =>
     hasPermission(staff, "Driver_TripsAssignSelf"));
 
 const blankPage = pageWithoutToolbar(() => {});
-const loadingPage = pageWithToolbar({
-  toolbar: defaultToolbar(emptyGlobalInfo),
-  body: () => mainContent(() => loadingIndicator("")),
-});
+/** With the whole toolbar: what keeps a page from coming is told there, and another page may be there already. */
+const loadingPage = ({ globalInfo }: Main, title = constDyn("")): PageLayout =>
+  pageWithToolbar({
+    toolbar: { ...defaultToolbar(globalInfo), title },
+    body: () => mainContent(() => loadingIndicator("")),
+  });
 const failedPage = ({ globalInfo }: Main): PageLayout => {
   const again = { text: translateText("generic.tryAgain"), action: () => window.location.reload() };
   const message = (): void => text(translateText("generic.loadingFailed"));
@@ -60,7 +61,7 @@ export function mainLayout(main: Main): void {
   const hasDeliveries = holdUniqDyn(main.deliveryStore.initialized);
   const current = newRef({ page: blankPage, waits: false });
   const shown = current.dynamic.bind(({ page, waits }) =>
-    waits ? hasDeliveries.map((isReady) => (isReady ? page : loadingPage)) : constDyn(page),
+    waits ? hasDeliveries.map((isReady) => (isReady ? page : loadingPage(main, page.toolbar?.title))) : constDyn(page),
   );
   const screen = newSlot(); // a screen's state lives here, apart from what it shows
   layoutRootContent([dynClassWhen(isMapDisplayed.dynamic, "layout-root__content--map-sibling")], () =>
@@ -93,7 +94,7 @@ export function mainLayout(main: Main): void {
       if (mine === turn) show(page, start !== comingLater && showingDeliveries.has(route.tag));
       return;
     }
-    show(loadingPage);
+    show(loadingPage(main));
     stopLoading = launch(
       () => loadScreen(route),
       (outcome) => {
@@ -104,11 +105,11 @@ export function mainLayout(main: Main): void {
     );
   }
   forEachDyn(open, router.currentRoute);
-  // The others follow once the first stands. What fails is loaded when it is needed.
-  onCleanup(
-    launch(
-      () => loadScreen(router.currentRoute.read()).then(loadAllScreens),
-      () => {},
-    ),
-  );
+  // The others follow once the first stands with its data.
+  async function loadOthers(signal: AbortSignal): Promise<void> {
+    await loadScreen(router.currentRoute.read());
+    await delay(main.timer, 1000, signal);
+    await loadAllScreens();
+  }
+  onCleanup(launch(loadOthers, () => {}));
 }

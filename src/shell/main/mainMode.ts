@@ -1,5 +1,5 @@
 import { onCleanup } from "../../core/environment.ts";
-import { launch, reportUncaught, startTask } from "../../core/task.ts";
+import { launch, reportUncaught, startTask, withTimeout } from "../../core/task.ts";
 import { hostTimer } from "../../core/timer.ts";
 import { nowUTCTime } from "../../core/utcTime.ts";
 import { locationTrackingStatus } from "../../device/deviceSetup.ts";
@@ -24,7 +24,7 @@ import { handlePauseResume, stayAwakeInBackground } from "./appState.ts";
 import { backButtonAction } from "./backButton.ts";
 import { connectionSnackbars, networkErrorText } from "./connectionSnackbars.ts";
 import { trackDriverLocation } from "./driverLocation.ts";
-import { performLogout } from "./logout.ts";
+import { patienceAtEnd, performLogout, reloadWithoutRoute } from "./logout.ts";
 import type { Main, MainModeEnv } from "./main.ts";
 import { mainLayout } from "./mainLayout.ts";
 import { startServices } from "./services.ts";
@@ -46,9 +46,8 @@ function once(action: () => void): () => void {
 }
 
 /** Ends this device's push messages and sends what the log holds, before the program closes. */
-async function unsubscribeAndFlush({ backend }: MainModeEnv, { eventLog }: Services, signal: AbortSignal) {
-  await Promise.all([backend.unsubscribe(undefined, signal), eventLog.flush()]);
-}
+const unsubscribeAndFlush = ({ backend }: MainModeEnv, { eventLog }: Services, signal: AbortSignal) =>
+  Promise.all([backend.unsubscribe(undefined, signal), eventLog.flush()]);
 
 function followConnection({ stores, showMessage, closeMessage, syncAll }: Services): void {
   const { alertStore, mErrorD } = stores;
@@ -125,14 +124,14 @@ export function mainMode(env: MainModeEnv): Event<void> {
     hasDeliveryDraft: watchDeliveryDraft(userStorage),
     notifyStaleDelivery: once(() => showMessage(translateText("views.delivery.jobsLimitExceeded"))),
     logout: () =>
-      performLogout({ backend, device, globalStorage, vekCaller, reloadPage: () => window.location.reload() }),
+      performLogout({ backend, device, globalStorage, timer: hostTimer, vekCaller, reloadPage: reloadWithoutRoute }),
     isMapDisplayed: newRef(false),
     settingsAttentionRequired: constDyn("StatusSuccess"),
     onAppExit:
       closeApp &&
       (() =>
         startTask(async (signal) => {
-          await unsubscribeAndFlush(env, services, signal);
+          await withTimeout(hostTimer, patienceAtEnd, (inTime) => unsubscribeAndFlush(env, services, inTime), signal);
           closeApp();
         })),
   };

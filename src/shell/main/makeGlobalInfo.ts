@@ -53,7 +53,7 @@ function cancelledOrders({ stores, userStorage, currentTime }: GlobalInfoEnv) {
 /** What the toolbar has on every screen of the session. */
 export function makeGlobalInfo(env: GlobalInfoEnv): GlobalInfo {
   const { staffInfo, stores, router, openMenu } = env;
-  const { incomingOrders, externallyInvalidatedOrders } = stores.orderStore;
+  const { incomingOrders } = stores.orderStore;
   const { navigateForward, navigateLateral } = router;
   const isWanted = newRefWithUpdates(
     incomingOrders.read().length > 0,
@@ -79,7 +79,7 @@ export function makeGlobalInfo(env: GlobalInfoEnv): GlobalInfo {
     dismissIncomingOrderNotification: () => isWanted.write(false),
     dismissExternallyRejectedOrderNotification: cancelled.dismiss,
     goToIncomingOrders: () => goTo(incomingOrders.read(), { tag: "IncomingOrderList" }),
-    goToExternallyRejectedOrders: () => goTo(externallyInvalidatedOrders.read(), { tag: "ArchivedOrders" }),
+    goToExternallyRejectedOrders: () => goTo(cancelled.shown.read(), { tag: "ArchivedOrders" }),
     goToDashboard: () => navigateLateral({ tag: "Dashboard" }),
     goToNewPhoneOrder: (order) => navigateLateral({ tag: "NewPhoneOrder", ...order }),
     goToReportError: () => navigateLateral({ tag: "ReportError" }),

@@ -5,6 +5,7 @@ import type { Dynamic } from "../../fennic/dynamic.ts";
 import { filterMapEvent } from "../../fennic/event.ts";
 import type { Event } from "../../fennic/event.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { latestOrderedAt } from "../../stores/orderTimes.ts";
 
 /** Runs at each touch and click anywhere in the page, ahead of what was touched, until the scope ends. */
 export function onUserActivity(handler: () => void): void {
@@ -14,9 +15,6 @@ export function onUserActivity(handler: () => void): void {
     onCleanup(() => document.removeEventListener(type, listener, { capture: true }));
   }
 }
-
-const latestOrderedAt = (orders: readonly OrderInfo[]): number =>
-  orders.reduce((latest, { orderedAt }) => Math.max(latest, orderedAt ?? -Infinity), -Infinity);
 
 /** The orders that have come with a change of the list: those younger than all that were there. */
 export const newIncomingOrdersEvent = (incomingOrders: Dynamic<readonly OrderInfo[]>): Event<readonly OrderInfo[]> =>

@@ -19,20 +19,25 @@ import { newPrintService } from "../../features/printing/service/newPrintService
 import { failedPrintJobsDialog } from "../../features/printing/service/failedJobsDialog.ts";
 import { refreshDynOn } from "../../fennic/dom/dynWidget.ts";
 import { constDyn, forEachDyn } from "../../fennic/dynamic.ts";
+import type { Dynamic } from "../../fennic/dynamic.ts";
 import { newRootEvent, subscribeEvent } from "../../fennic/event.ts";
+import type { Event } from "../../fennic/event.ts";
 import { persistentRef } from "../../fennic/persistent.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { Ref } from "../../fennic/ref.ts";
 import { tickEvery } from "../../fennic/tickEvery.ts";
 import { AutoTripsMode, DeliveryJobFilter } from "../../model/delivery/deliverySettings.ts";
 import { DeviceId } from "../../model/ids.ts";
-import type { DeliveryJobId, OrderId } from "../../model/ids.ts";
+import type { DeliveryJobId } from "../../model/ids.ts";
+import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import type { OrderStage } from "../../model/staff/appEvent.ts";
 import { hasPermission } from "../../model/staff/permissions.ts";
 import { initVekCaller } from "../../stores/callerIdentification.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
 import { runIncomingOrderNotifications } from "../../stores/incomingOrderNotifications.ts";
 import { runKdsNotifications } from "../../stores/kitchenNotifications.ts";
 import { newStores } from "../../stores/newStores.ts";
+import type { Stores } from "../../stores/newStores.ts";
 import { recordOrderStages, trackOrderStageChanges } from "../../stores/orderStages.ts";
 import { messageBox } from "../../ui/messageBox.ts";
 import { snackbarHost } from "../../ui/snackbar.ts";
@@ -41,6 +46,7 @@ import { drawerOpenedDefault } from "../drawer/drawer.ts";
 import { Route } from "../routes/route.ts";
 import { routeUrlCodec } from "../routes/routeAddress.ts";
 import { makeRouter } from "../routes/router.ts";
+import type { Router } from "../routes/router.ts";
 import { initialRoute } from "../routes/routeRules.ts";
 import { ignoreLoginLinks } from "../start/loginCode.ts";
 import type { MainModeEnv } from "./main.ts";
@@ -126,10 +132,85 @@ function terminalUse(print: PrintService, vekCaller: VekCaller | undefined): Ter
   };
 }
 
+/** What the reactions below work with. */
+interface Running {
+  readonly stores: Stores;
+  readonly print: PrintService;
+  readonly router: Router<Route>;
+  readonly trackEvent: TrackEvent;
+  readonly enableSounds: Dynamic<boolean>;
+}
+
+/** Renews what push messages name, and everything for a test driver outside. */
+function renewOnRequest(env: MainModeEnv, { stores, print, trackEvent }: Running, syncKdsSettings: () => void): void {
+  const { staffInfo, messageReceived } = env;
+  const report = captureUserReportedErrorMessage;
+  const actions = {
+    Orders: () => startTask(stores.orderStore.syncNow),
+    DeliveryJobs: () => startTask(stores.deliveryStore.syncNow),
+    PhoneCalls: () => startTask(stores.phoneCallsStore.syncNow),
+    Printers: print.performPrinterSync,
+    PrintJobs: print.performPrintJobsSync,
+    KdsSettings: syncKdsSettings,
+    PushLogs: () => uploadLogs({ staffInfo, now: nowUTCTime, exportLogs, report }),
+  };
+  subscribeEvent((message) => handlePushMessage({ trackEvent, actions }, message), messageReceived);
+  exposeDebugAction("syncNow", async () => {
+    debugLog("TestAPI::SyncNow starts");
+    await stores.syncAll(new AbortController().signal);
+    debugLog("TestAPI::SyncNow finished");
+  });
+}
+
+/** Rings for new orders, at the counter and in the kitchen. */
+function announceOrders({ staffInfo, device }: MainModeEnv, running: Running): void {
+  const { stores, router, trackEvent, enableSounds } = running;
+  const { orderStore, kdsSettingsStore, menuStore } = stores;
+  if (staffInfo.isOrderManager) {
+    runIncomingOrderNotifications({
+      orderStore,
+      device,
+      trackEvent,
+      enableSounds,
+      goToIncomingOrders: () => router.navigateReplace({ tag: "IncomingOrderList" }),
+      goToIncomingOrderDetails: (order) => router.navigateReplace({ tag: "IncomingOrderDetails", ...order }),
+    });
+  }
+  const hasKitchen = staffInfo.restaurants.some(({ posEnabled, vekKdsEnabled }) => posEnabled && vekKdsEnabled);
+  if (hasKitchen && hasPermission(staffInfo, "Kds_Access")) {
+    runKdsNotifications({ device, staffInfo, kdsSettingsStore, menuStore, orderStore, enableSounds });
+  }
+}
+
+/** Notes when orders have come and when somebody was there to see them. Returns the new ones. */
+function noteOrderStages({ stores: { orderStore }, trackEvent }: Running): Event<readonly OrderInfo[]> {
+  const { incomingOrders, orderStageHistory } = orderStore;
+  trackOrderStageChanges(trackEvent, orderStageHistory);
+  const note = (orders: readonly OrderInfo[], stage: OrderStage): void =>
+    recordOrderStages(
+      orderStageHistory,
+      orders.map(({ id }) => id),
+      stage,
+    );
+  const newIncomingOrders = newIncomingOrdersEvent(incomingOrders);
+  subscribeEvent((orders) => note(orders, "Received"), newIncomingOrders);
+  onUserActivity(() => note(incomingOrders.read(), "Interacted"));
+  return newIncomingOrders;
+}
+
+/** Has the backend send push messages to this device. */
+function subscribePushMessages({ backend, deviceId, fcmToken }: MainModeEnv): void {
+  forEachDyn((token) => {
+    if (token.tag === "NoToken") return;
+    const request = { fcmToken: token.contents, deviceId: DeviceId(deviceId) };
+    startTask((signal) => backend.subscribe(request, signal));
+  }, fcmToken);
+}
+
 /** Everything that works behind the screens of a session, in the order in which one needs the other. */
 export function startServices(env: MainModeEnv) {
   const { staffInfo, backend, device, userStorage } = env;
-  const { restaurants, isOrderManager } = staffInfo;
+  const { restaurants } = staffInfo;
   setCrashReportTags(staffCrashTags(staffInfo));
   const eventLog = openMainEventLog(env);
   const trackEvent: TrackEvent = (name, attributes) => trackNamedEvent(eventLog, name, attributes);
@@ -150,19 +231,14 @@ export function startServices(env: MainModeEnv) {
     staffInfo,
     logAnalytics,
   });
-  const { orderStore, menuStore, servingLocationsStore, kdsSettingsStore, deliveryStore, phoneCallsStore } = stores;
-  const syncAll = (): void => startTask(stores.syncAll);
-  trackOrderStageChanges(trackEvent, orderStore.orderStageHistory);
   const fiscalizationSettings = loadFiscalizationSettings(userStorage);
   const openMessageBox = messageBox();
   const print = newPrintService({
+    ...stores,
     device,
     backend,
     staffInfo,
     userStorage,
-    orderStore,
-    menuStore,
-    servingLocationsStore,
     timer: hostTimer,
     trackEvent,
     fiscalizationSettings,
@@ -175,43 +251,10 @@ export function startServices(env: MainModeEnv) {
   const vekCaller = initVekCaller({ device, storage: userStorage, backend, restaurants });
 
   forEachDyn((route) => trackEvent("vek:change_route", [["route", Route.show(route)]]), router.currentRoute);
-  const report = captureUserReportedErrorMessage;
-  const actions = {
-    Orders: () => startTask(orderStore.syncNow),
-    DeliveryJobs: () => startTask(deliveryStore.syncNow),
-    PhoneCalls: () => startTask(phoneCallsStore.syncNow),
-    Printers: print.performPrinterSync,
-    PrintJobs: print.performPrintJobsSync,
-    KdsSettings: kdsSettingsSync.fire,
-    PushLogs: () => uploadLogs({ staffInfo, now: nowUTCTime, exportLogs, report }),
-  };
-  subscribeEvent((message) => handlePushMessage({ trackEvent, actions }, message), env.messageReceived);
-  exposeDebugAction("syncNow", async () => {
-    debugLog("TestAPI::SyncNow starts");
-    await stores.syncAll(new AbortController().signal);
-    debugLog("TestAPI::SyncNow finished");
-  });
-
-  if (isOrderManager) {
-    runIncomingOrderNotifications({
-      orderStore,
-      device,
-      trackEvent,
-      enableSounds: enableSounds.dynamic,
-      goToIncomingOrders: () => router.navigateReplace({ tag: "IncomingOrderList" }),
-      goToIncomingOrderDetails: (order) => router.navigateReplace({ tag: "IncomingOrderDetails", ...order }),
-    });
-  }
-  const hasKitchen = restaurants.some(({ posEnabled, vekKdsEnabled }) => posEnabled && vekKdsEnabled);
-  if (hasKitchen && hasPermission(staffInfo, "Kds_Access")) {
-    const sounds = enableSounds.dynamic;
-    runKdsNotifications({ device, staffInfo, kdsSettingsStore, menuStore, orderStore, enableSounds: sounds });
-  }
-  const idsOf = (orders: readonly { readonly id: OrderId }[]): readonly OrderId[] => orders.map(({ id }) => id);
-  const newIncomingOrders = newIncomingOrdersEvent(orderStore.incomingOrders);
-  const history = orderStore.orderStageHistory;
-  subscribeEvent((orders) => recordOrderStages(history, idsOf(orders), "Received"), newIncomingOrders);
-  onUserActivity(() => recordOrderStages(history, idsOf(orderStore.incomingOrders.read()), "Interacted"));
+  const running: Running = { stores, print, router, trackEvent, enableSounds: enableSounds.dynamic };
+  renewOnRequest(env, running, kdsSettingsSync.fire);
+  announceOrders(env, running);
+  const newIncomingOrders = noteOrderStages(running);
 
   const drawerOpened = persistentRef(bool, userStorage, "drawerOpened", drawerOpenedDefault());
   const openMenu = (): void => drawerOpened.modify((isOpen) => !isOpen);
@@ -225,15 +268,11 @@ export function startServices(env: MainModeEnv) {
     drawerOpened: drawerOpened.dynamic,
     openMenu,
   });
-  forEachDyn((token) => {
-    if (token.tag === "NoToken") return;
-    const request = { fcmToken: token.contents, deviceId: DeviceId(env.deviceId) };
-    startTask((signal) => backend.subscribe(request, signal));
-  }, env.fcmToken);
+  subscribePushMessages(env);
 
   return {
     stores,
-    syncAll,
+    syncAll: () => startTask(stores.syncAll),
     fiscalizationSettings,
     deviceSetup: newDeviceSetup({ device, backend, staffInfo, use: terminalUse(print, vekCaller) }),
     eventLog,

@@ -1,5 +1,6 @@
 import { text } from "../../fennic/dom/builder.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
+import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { mainContent } from "../../ui/elements.ts";
 import { emptyState } from "../../ui/emptyState.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
@@ -13,6 +14,11 @@ export type Screens<N extends RouteName> = {
 };
 /** Types the rows of a group by their names. */
 export const screens = <N extends RouteName>(rows: Screens<N>): Screens<N> => rows;
+
+export const viewOrder =
+  ({ router }: Main) =>
+  ({ id: orderId, restaurantId }: OrderInfo): void =>
+    router.navigateForward({ tag: "IncomingOrderDetails", orderId, restaurantId });
 
 /** Stands for a screen that doesn't exist yet. */
 export const comingLater = ({ tag }: Route, { globalInfo }: Main): PageLayout =>

@@ -1,3 +1,4 @@
+import { loadPrintoutParts } from "../../features/printing/printoutParts.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import type { Main } from "../main/main.ts";
 import type { Route, RouteName } from "../routes/route.ts";
@@ -7,6 +8,7 @@ import type { Screens } from "./screenRows.ts";
 const delivery = () => import("./delivery.ts");
 const general = () => import("./general.ts");
 const kitchen = () => import("./kitchen.ts");
+const orderDetails = () => import("./orderDetails.ts");
 const orders = () => import("./orders.ts");
 const printers = () => import("./printers.ts");
 const reports = () => import("./reports.ts");
@@ -15,7 +17,7 @@ const till = () => import("./till.ts");
 type Groups = { readonly [Name in RouteName]: () => Promise<{ readonly rows: Screens<Name> }> };
 const groups: Groups = {
   IncomingOrderList: orders,
-  IncomingOrderDetails: orders,
+  IncomingOrderDetails: orderDetails,
   CurrentOrders: orders,
   PlannedOrders: orders,
   ArchivedOrders: orders,
@@ -75,7 +77,8 @@ export async function loadScreen({ tag }: Pick<Route, "tag">): Promise<Screen> {
   return loaded.get(tag)!;
 }
 
-/** Fetches what isn't there yet, so that later navigation needs no network. */
+/** Fetches what isn't there yet, so that screens and printouts need no network later. What fails is tried when needed. */
 export async function loadAllScreens(): Promise<void> {
-  for (const load of new Set(Object.values(groups))) await load();
+  const loads = new Set<() => Promise<unknown>>([loadPrintoutParts, ...Object.values(groups)]);
+  for (const load of loads) await load().catch(() => {});
 }

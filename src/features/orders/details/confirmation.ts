@@ -1,17 +1,23 @@
+import { onCleanup } from "../../../core/environment.ts";
 import type { Result } from "../../../core/result.ts";
+import { equal } from "../../../core/schema.ts";
 import { addMilliseconds } from "../../../core/utcTime.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
-import { newRootEvent, subscribeEvent } from "../../../fennic/event.ts";
+import { dynChanges } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
-import type { Confirmation, ConfirmationStatus } from "../../../model/orders/confirmation.ts";
+import { newRootEvent, subscribeEvent, subscribeEventUnscoped } from "../../../fennic/event.ts";
+import { ConfirmationStatus } from "../../../model/orders/confirmation.ts";
+import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import type { ConfirmOrderResponse } from "../../../model/orders/orderRequests.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import { recordOrderStages } from "../../../stores/orderStages.ts";
 import { shouldPrintOrderNow } from "../../printing/shouldPrintOrderNow.ts";
-import { confirmationDialogs } from "./confirmationDialogs.ts";
+import { confirmationDialogs, confirmationErrorText } from "./confirmationDialogs.ts";
 import type { OrderPage } from "./currentOrder.ts";
 import { printOrderTicket } from "./orderPrinting.ts";
+import { isAwaitingConfirmation } from "./orderRules.ts";
 import { requestWithLoading } from "./requestWithLoading.ts";
 
 /** The restaurant's answer to an order. */
@@ -24,6 +30,8 @@ export type ConfirmationError =
   | { readonly tag: "ConfirmRequestFailed"; readonly reason: string }
   /** Somebody else was faster. */
   | { readonly tag: "AlreadyHandled"; readonly confirmation: Confirmation }
+  /** The customer or an integration was: there is nothing left to answer. */
+  | { readonly tag: "AlreadyCancelled" }
   | { readonly tag: "ConfirmStatusFalse" };
 
 interface Moment {
@@ -73,16 +81,40 @@ export function confirmationFailure(answer: Answer): ConfirmationError | undefin
   return result.status ? undefined : { tag: "ConfirmStatusFalse" };
 }
 
-/** What follows from an answer that the backend has taken. Nothing here is waited for: the order is decided. */
-function afterConfirmation(page: OrderPage, confirmation: Confirmation): void {
-  const { clock, order, orderStore, print, staffInfo } = page;
-  const confirmed = setOrderConfirmation(confirmation, order.read());
-  order.write(confirmed);
-  orderStore.addOrder(confirmed);
+/** What follows from a decision made here. The ticket isn't waited for. */
+function noteConfirmed(page: OrderPage, confirmed: OrderInfo): void {
+  const { clock, orderStore, print, staffInfo } = page;
+  recordOrderStages(orderStore.orderStageHistory, [confirmed.id], "Confirmed");
   if (print.autoPrint.read() && shouldPrintOrderNow(clock.read(), staffInfo, confirmed)) {
     printOrderTicket(page, confirmed);
   }
-  recordOrderStages(orderStore.orderStageHistory, [confirmed.id], "Confirmed");
+}
+
+/** Whether the order's decision is the one that was sent from here. */
+const isOwn = ({ staffInfo }: OrderPage, sent: Confirmation, { source, status }: Confirmation): boolean =>
+  source.tag === "VEK" && source.staffId === staffInfo.staffId && equal(ConfirmationStatus, sent.status, status);
+
+/** A browser repeats a call whose connection breaks; the second one then finds the order decided by the first. */
+function withoutRepetition(page: OrderPage, sent: Confirmation, answer: Answer): Answer {
+  const error = confirmationFailure(answer);
+  if (error?.tag !== "AlreadyHandled" || !isOwn(page, sent, error.confirmation)) return answer;
+  return { ok: true, value: { success: true, result: { tag: "Confirmed", status: true } } };
+}
+
+/** The backend may have taken a call that got no answer. The live data tell, and the kitchen still needs its ticket. */
+function followUnanswered(page: OrderPage, sent: Confirmation): void {
+  const { order, orderStore } = page;
+  const live = orderStore.order?.(order.read().id);
+  if (!live) return;
+  let stop = (): void => {};
+  function look(now: OrderInfo | undefined): void {
+    if (!now || isAwaitingConfirmation(now)) return;
+    stop();
+    const isNoted = orderStore.orderStageHistory.read().get(now.id)?.has("Confirmed"); // by a further try
+    if (!isNoted && now.confirmation && isOwn(page, sent, now.confirmation)) noteConfirmed(page, now);
+  }
+  stop = subscribeEventUnscoped(look, dynChanges(live));
+  look(live.read());
 }
 
 /** Tells the backend the restaurant's answer, also when the page is left meanwhile. */
@@ -91,13 +123,19 @@ export async function confirmIncomingOrder(
   choice: ConfirmationChoice,
   signal: AbortSignal,
 ): Promise<Answer> {
-  const { backend, now, order, reload, staffInfo, trackEvent } = page;
+  const { backend, now, order, orderStore, reload, staffInfo, trackEvent } = page;
   const { id: orderId, restaurantId } = order.read();
   const confirmation = confirmationOf(choice, { confirmedAt: now(), staffInfo });
   const { message, status: confirmationStatus } = confirmation;
-  const answer = await backend.confirmOrder({ restaurantId, orderId, confirmationStatus, message }, signal);
+  const request = { restaurantId, orderId, confirmationStatus, message };
+  const answer = withoutRepetition(page, confirmation, await backend.confirmOrder(request, signal));
   const success = confirmationFailure(answer) === undefined;
-  if (success) afterConfirmation(page, confirmation);
+  if (success) {
+    const confirmed = setOrderConfirmation(confirmation, order.read());
+    order.write(confirmed);
+    noteConfirmed(page, confirmed);
+    orderStore.addOrder(confirmed);
+  } else if (!answer.ok) followUnanswered(page, confirmation);
   reload();
   trackEvent("vek:order_confirmation", [
     ["orderId", orderId],
@@ -115,12 +153,24 @@ export interface ConfirmationActions {
   readonly loading: Dynamic<boolean>;
 }
 export function orderConfirmation(page: OrderPage): ConfirmationActions {
-  const { logAnalytics, order, orderConfirmed } = page;
+  const { logAnalytics, order, orderConfirmed, showMessage } = page;
+  let isLeft = false;
+  onCleanup(() => (isLeft = true));
   const choices = newRootEvent<ConfirmationChoice>();
+  const confirm = async (choice: ConfirmationChoice, signal: AbortSignal): Promise<Answer> => {
+    const answer = await confirmIncomingOrder(page, choice, signal);
+    const error = confirmationFailure(answer);
+    const { id, shortId = String(id) } = order.read();
+    if (isLeft && error) showMessage(`${shortId}: ${confirmationErrorText(error)}`);
+    return answer;
+  };
   const { result, loading } = requestWithLoading(
-    choices.event.map((choice) => (signal: AbortSignal) => confirmIncomingOrder(page, choice, signal)),
+    choices.event.map((choice) => (signal: AbortSignal) => confirm(choice, signal)),
   );
-  const dialog = confirmationDialogs(page, { choose: choices.fire, loading });
+  const showError = (error: ConfirmationError): void => dialog.write({ tag: "ConfirmationErrorDialog", error });
+  const choose = (choice: ConfirmationChoice): void =>
+    isInvalidated(order.read()) ? showError({ tag: "AlreadyCancelled" }) : choices.fire(choice);
+  const dialog = confirmationDialogs(page, { choose, loading });
   subscribeEvent((answer) => {
     const error = confirmationFailure(answer);
     if (!error) {
@@ -128,7 +178,7 @@ export function orderConfirmation(page: OrderPage): ConfirmationActions {
       return orderConfirmed(order.read());
     }
     if (error.tag === "AlreadyHandled") order.modify((before) => setOrderConfirmation(error.confirmation, before));
-    dialog.write({ tag: "ConfirmationErrorDialog", error });
+    showError(error);
   }, result);
   return {
     accept() {

@@ -16,7 +16,7 @@ import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
 import { withFieldId } from "../../../ui/action.ts";
-import { disabledWhen, testIdAttr } from "../../../ui/attributes.ts";
+import { autofocus, disabledWhen, testIdAttr } from "../../../ui/attributes.ts";
 import { dialogButton, mdcTextButton, submitButton } from "../../../ui/buttons.ts";
 import {
   dialogActions,
@@ -110,7 +110,7 @@ function orderAcceptWithTimeDialog(page: OrderPage, { choose, loading }: Answeri
       dialogActions(() => {
         const isBusy = disabledWhen(loading);
         mdcTextButton(hideDialog, [inDialog, isBusy], () => text(translateText("generic.cancel")));
-        const props = [inDialog, testIdAttr("acceptConfirm"), isBusy];
+        const props = [inDialog, testIdAttr("acceptConfirm"), isBusy, autofocus];
         submitButton("AcceptDialog", props, () => text(translateText("generic.confirm")));
       });
     }),
@@ -181,10 +181,18 @@ const orderMessageDialog = ({ title, message, details }: OrderMessage, hideDialo
     [attrs({ role: "alertdialog", "aria-labelledby": "message-dialog-title" })],
   );
 
-function confirmationErrorText(error: ConfirmationError): string {
-  if (error.tag !== "AlreadyHandled") return translateText("views.incomingOrderDetails.confirmationFailed");
-  const isAccepted = error.confirmation.status.tag === "Accepted";
-  return translateText(`views.incomingOrderDetails.${isAccepted ? "alreadyConfirmed" : "alreadyCancelled"}`);
+export function confirmationErrorText(error: ConfirmationError): string {
+  switch (error.tag) {
+    case "ConfirmRequestFailed":
+    case "ConfirmStatusFalse":
+      return translateText("views.incomingOrderDetails.confirmationFailed");
+    case "AlreadyCancelled":
+      return translateText("views.incomingOrderDetails.alreadyCancelled");
+    case "AlreadyHandled": {
+      const isAccepted = error.confirmation.status.tag === "Accepted";
+      return translateText(`views.incomingOrderDetails.${isAccepted ? "alreadyConfirmed" : "alreadyCancelled"}`);
+    }
+  }
 }
 /** Who was faster, where it was somebody at a terminal. */
 function acceptedBy({ source, status }: Confirmation): string | undefined {

@@ -21,6 +21,7 @@ type OfSession =
   | "now"
   | "orderStore"
   | "print"
+  | "showMessage"
   | "staffInfo"
   | "timer"
   | "trackEvent";

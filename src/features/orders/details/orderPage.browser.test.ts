@@ -56,6 +56,7 @@ function openPage(...held: readonly OrderInfo[]) {
   const getOrderDetails = vi.fn<Backend["getOrderDetails"]>(async () => ({ ok: false, error: "none" }));
   const printOrder = vi.fn<PrintService["printOrder"]>(async () => {});
   const orderConfirmed = vi.fn<OrderPageEnv["orderConfirmed"]>();
+  const showMessage = vi.fn<OrderPageEnv["showMessage"]>();
   const trackEvent = vi.fn<OrderPageEnv["trackEvent"]>();
   const backend = { confirmOrder, getOrderDetails } as Partial<Backend> as Backend;
   const update = (...orders: readonly OrderInfo[]) => live.send("Orders", OrdersUpdate.encode({ orders }));
@@ -80,6 +81,7 @@ function openPage(...held: readonly OrderInfo[]) {
       orderConfirmed,
       orderStore: store,
       print: { autoPrint: constDyn(true), printOrder },
+      showMessage,
       staffInfo,
       trackEvent,
     } as unknown as OrderPageEnv;
@@ -88,7 +90,8 @@ function openPage(...held: readonly OrderInfo[]) {
     slot.replace(() => incomingOrderDetailsPage(env, { orderId, restaurantId }).body());
     return [store, slot] as const;
   });
-  return { clock, confirmOrder, getOrderDetails, printOrder, orderConfirmed, trackEvent, update, orderStore, page };
+  const calls = { confirmOrder, getOrderDetails, printOrder, orderConfirmed, showMessage, trackEvent };
+  return { ...calls, clock, update, orderStore, page };
 }
 
 const press = (selector: string, place = 0): void => document.querySelectorAll<HTMLElement>(selector)[place]!.click();
@@ -158,6 +161,61 @@ test.each(refusals)("no success is shown when %s", async (_, refusal, message, i
   expect(orderStore.incomingOrders.read()).toHaveLength(1);
   expect(trackEvent.mock.lastCall![1]).toContainEqual(["success", false]);
   expect([orderConfirmed.mock.calls, printOrder.mock.calls]).toEqual([[], []]);
+});
+
+test("who has left the page of an order learns that it isn't accepted", async () => {
+  const { confirmOrder, page, showMessage } = openPage(waiting());
+  confirmOrder.mockResolvedValue({ ok: false, error: "offline" });
+  press("[testid=accept]");
+  press("[testid=acceptConfirm]");
+  page.replace(() => {});
+  await vi.waitFor(() => expect(showMessage.mock.calls).toEqual([[`A17: ${failed}`]]));
+});
+
+/** As the backend has it, which knows who sent it. */
+const stored = ({ confirmationStatus: status }: Parameters<Backend["confirmOrder"]>[0]): Confirmation => ({
+  ...decided.confirmation!,
+  status,
+  source: { tag: "VEK", staffId: StaffId(5), staffName: "Anna", terminalId: undefined, vekConfirmationType: undefined },
+});
+
+test("a call that the browser had to repeat finds its own decision: the order is accepted", async () => {
+  const { confirmOrder, orderConfirmed, printOrder } = openPage(waiting());
+  confirmOrder.mockImplementation(async (request) =>
+    answer({ tag: "AlreadyConfirmed", confirmation: stored(request) }),
+  );
+  press("[testid=accept]");
+  press("[testid=acceptConfirm]");
+  await vi.waitFor(() => expect(orderConfirmed).toHaveBeenCalledTimes(1));
+  expect([content(), printOrder.mock.calls.length]).toEqual([[], 1]);
+});
+
+test("an order whose acceptance got no answer still gets its one ticket, once the live data say it was taken", async () => {
+  const requested = inHours(3); // each try sends the same time
+  const { confirmOrder, page, printOrder, update } = openPage(waiting({ requestedFulfillmentTime: requested }));
+  confirmOrder.mockResolvedValue({ ok: false, error: "offline" });
+  for (const tries of [1, 2]) {
+    press("[testid=accept]");
+    press("[testid=acceptConfirm]");
+    await vi.waitFor(() => expect(content()).toEqual([failed]));
+    expect(confirmOrder).toHaveBeenCalledTimes(tries);
+  }
+  page.replace(() => {});
+  update(waiting({ requestedFulfillmentTime: requested }));
+  expect(printOrder).not.toHaveBeenCalled();
+  const confirmation = stored(confirmOrder.mock.calls[0]![0]);
+  update(waiting({ requestedFulfillmentTime: requested, confirmation }));
+  update(waiting({ requestedFulfillmentTime: requested, confirmation, userBadge: "Bang" }));
+  await vi.waitFor(() => expect(printOrder).toHaveBeenCalledTimes(1));
+});
+
+test("an order that was cancelled while the times were open isn't accepted any more", async () => {
+  const { confirmOrder, update } = openPage(waiting());
+  press("[testid=accept]");
+  update(waiting({ invalidation: decided.invalidation }));
+  press("[testid=acceptConfirm]");
+  await vi.waitFor(() => expect(content()).toEqual(["The order has already been cancelled."]));
+  expect(confirmOrder).not.toHaveBeenCalled();
 });
 
 test("a rejection gives its reason in the customer's language", async () => {

@@ -70,11 +70,11 @@ export function printOnManagedPrinter(
   signal: AbortSignal,
 ): Promise<void> {
   const encoding = "AsciiTransliteration";
-  const { document, copies } = job;
   switch (info.tag) {
     case "BluetoothPrinter": {
+      const { copies, ...rest } = job;
       const target = { printer: { address: info.ident, name: undefined }, copies };
-      return printOnBluetoothPrinter(env, { target, document, encoding }, signal);
+      return printOnBluetoothPrinter(env, { ...rest, target, encoding }, signal);
     }
     case "SystemPrinter":
       return desktopPrintOnSystemPrinter(env.device, { ...job, printerName: info.ident }, signal);

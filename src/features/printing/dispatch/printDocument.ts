@@ -10,7 +10,7 @@ import type { PrintCommand } from "../../../model/printing/printCommand.ts";
 import { bluetoothEscPosConfig, escPosCommandsOfDocument, printEscPos } from "../escPos.ts";
 import type { BytePrinter, EscPosEncoding, EscPosInterpreterConfig } from "../escPos.ts";
 import { withBluetoothPrinter, withNetworkEscPosPrinter } from "../escPosPrinter.ts";
-import { printDocumentWidget } from "../render/html.ts";
+import { loadHtmlPrintout } from "../printoutParts.ts";
 import { printHtmlInIframe, renderWidgetToHtml } from "../render/printFrame.ts";
 import type { LegacyPrintSettings } from "../service/legacyPrintSettings.ts";
 import { printerError, reportPrintConfigurationError } from "./printErrors.ts";
@@ -37,6 +37,8 @@ export interface DispatchEnv {
 export interface PrintJob {
   readonly document: readonly PrintCommand[];
   readonly copies: number;
+  /** A receipt printer has been given everything. Printing can still fail, but goes on by itself from here. */
+  readonly onSent?: () => void;
 }
 export interface EscPosPrintJob extends PrintJob {
   readonly encoding: EscPosEncoding;
@@ -47,10 +49,12 @@ async function timesCopies(copies: number, printOnce: () => Promise<unknown>): P
 }
 
 /** All copies go through one connection. */
-const sendCopies = (config: EscPosInterpreterConfig, { document, copies, encoding }: EscPosPrintJob) => {
+const sendCopies = (config: EscPosInterpreterConfig, { document, copies, encoding, onSent }: EscPosPrintJob) => {
   const commands = escPosCommandsOfDocument(config, document);
-  return (printer: BytePrinter, signal: AbortSignal): Promise<void> =>
-    timesCopies(copies, () => printEscPos(encoding, commands, printer, signal));
+  return async (printer: BytePrinter, signal: AbortSignal): Promise<void> => {
+    await timesCopies(copies, () => printEscPos(encoding, commands, printer, signal));
+    onSent?.();
+  };
 };
 
 export const printEscPosOverTcp = (
@@ -86,13 +90,14 @@ export async function printOnBluetoothPrinter(
 }
 
 /** No name: the system's default printer. */
-export function desktopPrintOnSystemPrinter(
+export async function desktopPrintOnSystemPrinter(
   device: Pick<MobileDevice, "printSilent">,
   { printerName, document, copies }: PrintJob & { readonly printerName: string | undefined },
   signal: AbortSignal,
 ): Promise<void> {
+  const { printDocumentWidget } = await loadHtmlPrintout();
   const html = renderWidgetToHtml(() => printDocumentWidget(document));
-  return device.printSilent({ printerName, html, copies }, signal);
+  await device.printSilent({ printerName, html, copies }, signal);
 }
 
 export async function desktopPrintOnSelectedPrinter(
@@ -118,6 +123,7 @@ export async function webPrint(
   signal: AbortSignal,
 ): Promise<void> {
   trackEvent("vek:web_print_dsl", []);
+  const { printDocumentWidget } = await loadHtmlPrintout();
   await printHtmlInIframe(() => printDocumentWidget(document), signal);
 }
 

@@ -15,11 +15,17 @@ import type { OrderPrintEnv } from "./printOrder.ts";
 
 type Orders = readonly OrderInfo[];
 
-/** Orders that are new or differ from their version before, which comes along. */
+/**
+ * Orders that are new or differ from their version before, which comes along. Nothing more is printed of a cancelled one,
+ * and the terminal at which staff cancel an order prints that itself.
+ */
 export const orderChanges = (before: Orders, now: Orders): readonly OrderChange[] =>
   now.flatMap((order) => {
     const mPreviousOrder = before.find(({ id }) => id === order.id);
-    return mPreviousOrder && equal(OrderInfo, mPreviousOrder, order) ? [] : { order, mPreviousOrder };
+    const isOver = (mPreviousOrder ?? order).invalidation !== undefined;
+    const isCancelledByStaff = order.invalidation?.originator.tag === "RestaurantStaff";
+    if (isOver || isCancelledByStaff || (mPreviousOrder && equal(OrderInfo, mPreviousOrder, order))) return [];
+    return { order, mPreviousOrder };
   });
 
 export interface ExternallyConfirmedEnv {

@@ -16,10 +16,10 @@ import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import { printOnManagedPrinters } from "../dispatch/managedPrinters.ts";
 import type { ManagedPrintEnv } from "../dispatch/managedPrinters.ts";
+import { loadOrderPrintout } from "../printoutParts.ts";
 import type { OrderPrintRequest } from "../printService.ts";
 import { filterPrintersForRestaurant } from "../printers/printerStore.ts";
 import type { OrderChange } from "./changedItems.ts";
-import { orderPrintoutDocument, orderPrintoutForPrinter } from "./orderPrintout.ts";
 import type { OrderPrintoutConfig } from "./orderPrintout.ts";
 
 /** What the tickets of one restaurant's orders need. */
@@ -71,6 +71,7 @@ export async function printOrderOnManagedPrinters(
   change: OrderChange,
   signal: AbortSignal,
 ): Promise<void> {
+  const { orderPrintoutDocument, orderPrintoutForPrinter } = await loadOrderPrintout();
   const config = printoutConfig(env);
   const own = filterPrintersForRestaurant(env.restaurantId, printers.read());
   const choosesDishes = hasDevelopmentFeature(env.staffInfo, "PrinterManagement");

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { handClock } from "../../../core/handClock.ts";
+import { memoryStorage } from "../../../core/storage.ts";
 import { AccountId } from "../../../core/uuid.ts";
 import { newRootDynamic } from "../../../fennic/dynamic.ts";
 import { newRootEvent } from "../../../fennic/event.ts";
@@ -15,8 +16,8 @@ afterEach(() => vi.restoreAllMocks());
 const printerNamed = (id: number, name: string) => ({ id: PrinterId(id), name }) as unknown as Printer;
 const [kitchen, bar] = [printerNamed(1, "Kitchen"), printerNamed(2, "Bar")];
 
-/** Listeners over a queue for each printer; everything they do is written down. */
-function listeners(queues: { readonly [printer: number]: string[] }) {
+/** Listeners over a queue for each printer; everything they do is written down. A "stuck" job can't be deleted. */
+function listeners(queues: { readonly [printer: number]: string[] }, userStorage = memoryStorage()) {
   const log: string[] = [];
   const clock = handClock();
   const printers = newRootDynamic([kitchen]);
@@ -24,10 +25,11 @@ function listeners(queues: { readonly [printer: number]: string[] }) {
   const all = Object.values(queues).flat();
   const getPrintJobs = async ({ printerId }: { readonly printerId: number }) => {
     log.push(`poll ${printerId}`);
-    const jobs = (queues[printerId] ?? []).map((title) => ({ id: all.indexOf(title), job: { title } }));
+    const jobs = (queues[printerId] ?? []).map((title) => ({ id: all.indexOf(title), job: { document: title } }));
     return { ok: true, value: jobs };
   };
   const deletePrintJobs = async ({ jobs: [job] }: { readonly jobs: readonly number[] }) => {
+    if (all[job!] === "stuck") return { ok: false, error: "Offline" };
     for (const queue of Object.values(queues))
       if (queue.includes(all[job!]!)) queue.splice(queue.indexOf(all[job!]!), 1);
     return { ok: true, value: undefined };
@@ -43,13 +45,17 @@ function listeners(queues: { readonly [printer: number]: string[] }) {
         },
         accountId: AccountId(3),
         syncEvent: sync.event,
-        async print(_, { title }) {
+        async print({ document, onSent }) {
+          const title = document as unknown as string;
           log.push(`print ${title}`);
+          onSent?.();
           if (title === "jammed") throw new Error("Paper jam");
           if (title === "last") printers.set([]);
+          if (title === "long") await new Promise((resolve) => clock.timer.setTimeout(1000, () => resolve(undefined)));
         },
         printers: printers.dynamic,
         timer: clock.timer,
+        userStorage,
       },
       15_000,
     ),
@@ -86,4 +92,31 @@ test("each printer of this terminal has one listener, and none once another term
   sync.fire();
   expect(await after(60_000)).toBe("");
   end();
+});
+
+test("a restart doesn't print again what couldn't be deleted, and the storage is tidy once it is gone", async () => {
+  const userStorage = memoryStorage();
+  const queue = ["stuck"];
+  const before = listeners({ 1: queue }, userStorage);
+  expect(await before.after(0)).toContain("print stuck");
+  before.end();
+  const { after, end } = listeners({ 1: queue }, userStorage);
+  expect(await after(15_000)).toBe("poll 1, poll 1");
+  expect([...userStorage.items.values()]).toEqual(['{"1":[0]}']);
+  queue.pop();
+  expect(await after(15_000)).toBe("poll 1");
+  expect([...userStorage.items.values()]).toEqual(["{}"]);
+  end();
+});
+
+test("a new session leaves alone what the one before is still printing", async () => {
+  const queue = ["long"];
+  const before = listeners({ 1: queue });
+  expect(await before.after(0)).toContain("print long");
+  before.end();
+  const { after, end } = listeners({ 1: queue });
+  expect(await after(0)).toBe("poll 1");
+  end();
+  await before.after(1000);
+  expect(queue).toEqual([]);
 });

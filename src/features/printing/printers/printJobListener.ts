@@ -3,6 +3,7 @@ import { onCleanup } from "../../../core/environment.ts";
 import { debugLog } from "../../../core/log.ts";
 import { startSchedule } from "../../../core/schedule.ts";
 import type { TimerSchedule } from "../../../core/schedule.ts";
+import type { Storage } from "../../../core/storage.ts";
 import type { Timer } from "../../../core/timer.ts";
 import type { AccountId } from "../../../core/uuid.ts";
 import type { MobileDevice } from "../../../device/mobileDevice.ts";
@@ -14,8 +15,10 @@ import type { Event } from "../../../fennic/event.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { PrinterId } from "../../../model/ids.ts";
 import type { Printer, PrinterInfo } from "../../../model/printing/printer.ts";
-import type { PrintDocument, ScheduledPrintJob } from "../../../model/printing/printerRequests.ts";
+import type { ScheduledPrintJob } from "../../../model/printing/printerRequests.ts";
 import { failureNotification } from "../dispatch/managedPrinters.ts";
+import type { PrintJob } from "../dispatch/printDocument.ts";
+import { printedJobs } from "./printedJobs.ts";
 
 export interface RemotePrintEnv {
   readonly backend: Pick<Backend, "getPrintJobs" | "deletePrintJobs">;
@@ -23,11 +26,16 @@ export interface RemotePrintEnv {
   readonly accountId: AccountId;
   /** Has all queues looked into now. */
   readonly syncEvent: Event<void>;
-  readonly print: (info: PrinterInfo, job: PrintDocument, signal: AbortSignal) => Promise<void>;
+  readonly print: (job: PrintJob & { readonly info: PrinterInfo }, signal: AbortSignal) => Promise<void>;
   /** Those that this terminal operates. */
   readonly printers: Dynamic<readonly Printer[]>;
   readonly timer: Timer;
+  /** Knows after a restart what has been printed. */
+  readonly userStorage: Storage;
 }
+
+/** Also those of a session that has ended meanwhile: its last job goes on. */
+const jobsBeingPrinted = new Set<number>();
 
 const printingNotification = ({ name }: Printer) => ({
   id: 2,
@@ -43,32 +51,37 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
   const { backend, device, accountId, printers, timer } = env;
   const log = (text: string): void => debugLog(`[Remote Print] ${text}`);
   const schedules = new Map<PrinterId, TimerSchedule<Printer>>();
-  /** Jobs that are still in the queue although nobody else must print them. */
-  const jobsInHand = new Map<number, "printing" | "printed">();
+  const printed = printedJobs(env.userStorage);
+  function stateOf(printer: Printer, job: number): "new" | "printing" | "printed" {
+    if (jobsBeingPrinted.has(job)) return "printing";
+    return printed.has(printer.id, job) ? "printed" : "new";
+  }
 
   async function deleteJob(id: number, logJob: typeof log, signal: AbortSignal): Promise<void> {
     logJob(`print job completed, deleting print job: ${id}`);
     const answer = await backend.deletePrintJobs({ accountId, jobs: [id] }, signal);
     if (!answer.ok) return logJob(`failed to delete print job: ${id} with error ${answer.error}`);
-    jobsInHand.delete(id);
     logJob(`deleted print job: ${id}`);
   }
 
   async function printJob(
-    { id, job }: ScheduledPrintJob,
+    { id, job: { document, copies } }: ScheduledPrintJob,
     printer: Printer,
     logJob: typeof log,
     signal: AbortSignal,
   ): Promise<void> {
     logJob(`processing print job: ${id}`);
-    jobsInHand.set(id, "printing");
+    jobsBeingPrinted.add(id);
+    const onSent = (): void => printed.add(printer.id, id); // whoever restarts the program now would get it twice
     try {
-      await env.print(printer.info, job, signal);
-      jobsInHand.set(id, "printed");
+      await env.print({ info: printer.info, document, copies, onSent }, signal);
+      printed.add(printer.id, id);
     } catch (error) {
-      jobsInHand.delete(id);
+      printed.remove(printer.id, id);
       logJob(`failed to print job ${id} with error: ${hostErrorText(error)}`);
       device.scheduleNotification(failureNotification(3, printer, error));
+    } finally {
+      jobsBeingPrinted.delete(id);
     }
   }
 
@@ -77,17 +90,19 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
     const answer = await backend.getPrintJobs({ accountId, printerId: printer.id }, signal);
     if (!answer.ok) return logJob(`failed to get print jobs with error: ${answer.error}`);
     const jobs = answer.value;
+    const ids = jobs.map(({ id }) => id);
+    printed.keepOnly(printer.id, ids);
     if (jobs.length === 0) return logJob("got no print jobs");
-    logJob(`got print jobs: ${jobs.map(({ id }) => id).join(", ")}`);
-    const hasNew = jobs.some(({ id }) => !jobsInHand.has(id));
+    logJob(`got print jobs: ${ids.join(", ")}`);
+    const hasNew = ids.some((id) => stateOf(printer, id) === "new");
     if (hasNew) {
       device.wakeUp();
       device.scheduleNotification(printingNotification(printer));
     }
     for (const job of jobs) {
       if (!schedules.has(printer.id)) break; // whoever has taken over prints the rest
-      if (!jobsInHand.has(job.id)) await printJob(job, printer, logJob, signal);
-      if (jobsInHand.get(job.id) === "printed") await deleteJob(job.id, logJob, signal);
+      if (stateOf(printer, job.id) === "new") await printJob(job, printer, logJob, signal);
+      if (stateOf(printer, job.id) === "printed") await deleteJob(job.id, logJob, signal);
     }
     if (hasNew) device.clearNotification(2);
   }

@@ -55,7 +55,7 @@ const line = (style: Style, elements: readonly PrintElement[], layout: string): 
 function sideBySide(left: readonly PrintElement[], right: readonly PrintElement[], settings: FontSettings): void {
   elAttr("div", styled(fontStyle(settings), "overflow-wrap: break-word;"), () => {
     elAttr("table", styled("table-layout: fixed; width: 100%; border-collapse: collapse; font: inherit;"), () => {
-      elAttr("tr", styled("display: flex; flex-wrap: wrap;"), () => {
+      elAttr("tr", styled("display: flex; flex-wrap: wrap; align-items: baseline;"), () => {
         const leftStyle = "flex: 1 1 min-content; min-width: 0; max-width: 100%; padding: 0; white-space: normal;";
         elAttr("td", styled(leftStyle), () => left.forEach(element));
         const rightStyle = "box-sizing: border-box; max-width: 100%; margin-left: auto; padding: 0 0 0 1ch;";

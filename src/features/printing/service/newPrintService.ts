@@ -26,10 +26,10 @@ import type { ManagedPrintEnv } from "../dispatch/managedPrinters.ts";
 import { printingFailedText, ShownError } from "../dispatch/printErrors.ts";
 import type { OpenMessageBox } from "../dispatch/printErrors.ts";
 import { startExternallyConfirmedOrdersPrintTask } from "../order/externallyConfirmed.ts";
-import { orderPrintoutDocument } from "../order/orderPrintout.ts";
 import type { OrderChange } from "../order/changedItems.ts";
 import { printOrderOnManagedPrinters, printoutConfig } from "../order/printOrder.ts";
 import type { OrderPrintEnv } from "../order/printOrder.ts";
+import { loadOrderPrintout } from "../printoutParts.ts";
 import type { OrderPrintRequest, PrintService } from "../printService.ts";
 import { startRemotePrintJobListeners } from "../printers/printJobListener.ts";
 import { filterPrinters, lookupAccountPrinter, lookupPrinter, newPrinterStore } from "../printers/printerStore.ts";
@@ -109,6 +109,7 @@ function legacyPrinting({ env, staffInfo, orderEnv, inBackground }: Shared): Pri
   const isReady = legacyPrintBackendReady(env.printSettings);
   return {
     async printOrder(request, order, signal) {
+      const { orderPrintoutDocument } = await loadOrderPrintout();
       const document = orderPrintoutDocument(printoutConfig(orderEnv(request)), { order, mPreviousOrder: undefined });
       await printDocumentWithLegacySettings(env, document, signal);
     },
@@ -128,18 +129,19 @@ function legacyPrinting({ env, staffInfo, orderEnv, inBackground }: Shared): Pri
 }
 
 /** Prints what other terminals queue for this one's printers. */
-function startRemotePrinting(env: PrintEnv, { device, backend, timer }: PrintServiceEnv, rest: RemoteQueue): void {
-  const { printerStore, syncEvent } = rest;
+function startRemotePrinting(env: PrintEnv, options: PrintServiceEnv, { printerStore, syncEvent }: RemoteQueue): void {
+  const { device, backend, timer, userStorage } = options;
   const own = filterPrinters(printerStore, ({ operatedByThisTerminal }) => operatedByThisTerminal);
   startRemotePrintJobListeners(
     {
       backend,
       device,
       timer,
+      userStorage,
       syncEvent,
       accountId: env.accountId,
       printers: own.map((printers) => printers.map(({ printer }) => printer)),
-      print: (info, { document, copies }, signal) => printOnManagedPrinter(env, { info, document, copies }, signal),
+      print: (job, signal) => printOnManagedPrinter(env, job, signal),
     },
     device.pollingInterval * 1000,
   );

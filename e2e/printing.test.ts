@@ -1,0 +1,141 @@
+import type { Page } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
+import type { TcpDevice } from "../sim/printers/tcpDevice.ts";
+import { addRule, removeRule } from "../sim/rules.ts";
+import { drinks, pizzas, sampleRestaurantId } from "../sim/sampleIds.ts";
+import { placeOrder } from "../sim/subjects/placeOrder.ts";
+import { PrinterId } from "../src/model/ids.ts";
+import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
+import { defaultOrderFormat } from "../src/model/printing/orderFormat.ts";
+import type { OrderFormatSection } from "../src/model/printing/orderFormat.ts";
+import { openTerminal } from "./terminal.ts";
+import type { Terminal } from "./terminal.ts";
+
+// The kitchen's printer stands at the manager's terminal, the bar's at the cook's.
+
+type Notified = { readonly notified: string[] };
+let terminal: Terminal;
+let [kitchen, bar]: TcpDevice[] = [];
+let manager: Page;
+let cook: Page;
+
+/** Keeps what the device would show beside the program. */
+const keepNotifications = (page: Page) =>
+  page.addInitScript(() => {
+    const notified: string[] = [];
+    class Notification {
+      static requestPermission = async () => "granted";
+      constructor(title: string, { body }: { readonly body: string }) {
+        notified.push(`${title}: ${body}`);
+      }
+      close() {}
+    }
+    Object.assign(globalThis, { Notification, notified });
+  });
+const notified = (page: Page) => page.evaluate(() => (globalThis as unknown as Notified).notified);
+
+const textStyle = { bold: true, size: "Large" } as const;
+const crmContent: OrderFormatSection = { tag: "CrmContent", separatorOnTop: true, textStyle };
+/** Dishes in big letters, a word to the customer at the end. */
+const layout = {
+  tag: "OrderFormat",
+  sections: [
+    ...defaultOrderFormat.sections.map((section) => (section.tag === "Items" ? { ...section, textStyle } : section)),
+    crmContent,
+  ],
+} as const;
+
+beforeAll(async () => {
+  terminal = await openTerminal("/simulator/paper");
+  const { world } = terminal;
+  [kitchen, bar] = [await startEscPosPrinter(world, "kitchen"), await startEscPosPrinter(world, "bar")];
+  world.printers.update(PrinterId(1), () => ({ orderFormat: layout }));
+  const options = { prepare: keepNotifications };
+  [manager, cook] = [await terminal.openAs("manager", options), await terminal.openAs("cook", options)];
+});
+afterAll(async () => {
+  await terminal.close();
+  await kitchen?.close();
+  await bar?.close();
+});
+
+const newOrder = (name: string): OrderInfo =>
+  placeOrder(terminal.world, {
+    restaurantId: sampleRestaurantId,
+    fulfillment: "Takeaway",
+    dishes: [{ dish: [pizzas.margherita] }, { dish: [drinks.cola] }],
+    fields: {
+      customer: { name, phone: undefined, email: undefined, originalPhone: undefined },
+      crmContent: { text: "Zajrzyj na [SITE_DOMAIN]", actionUrl: "https://pod-platanem.example.com/?a=1" },
+    },
+  });
+async function accept({ id, customer }: OrderInfo): Promise<void> {
+  await manager.evaluate(() => (window.location.hash = "IncomingOrderList"));
+  await manager.locator("#main-content").getByText(customer.name!).click();
+  await manager.getByRole("button", { name: "Accept" }).click();
+  await manager.locator("aside.mdc-dialog--open").getByText("30 min.").first().click();
+  await expect.poll(() => terminal.world.orders.get(id)?.confirmation?.status.tag).toBe("Accepted");
+}
+/** The numbers of the orders whose tickets have come out whole. */
+const tickets = (printer: "kitchen" | "bar") =>
+  terminal.world.paper[printer].filter(({ isCut }) => isCut).map(({ text }) => Number(/ID (\d+)/.exec(text)?.[1]));
+/** What the cook's terminal does by itself every 15 seconds. */
+const lookForJobs = () =>
+  cook.evaluate(() => (globalThis as unknown as { readonly VEK: { syncPrintJobs(): void } }).VEK.syncPrintJobs());
+
+test("an accepted order comes out once at each printer, also when the terminal restarts before the job is deleted", async () => {
+  const { world, page: paper } = terminal;
+  const office = { tag: "SystemPrinter", ident: world.hostState.systemPrinters[0]!.name } as const;
+  const printer = world.printers.get(PrinterId(1))!;
+  const printables = { ...printer.printables, includedCategories: undefined, includedProducts: undefined };
+  world.printers.set(PrinterId(3), { ...printer, id: PrinterId(3), name: "Office", info: office, printables });
+  await manager.reload();
+  const rule = addRule(world, { on: "deletePrintJobs", fail: 500 });
+
+  const order = newOrder("Łucja Żółć");
+  await accept(order);
+  await expect.poll(() => [tickets("kitchen"), tickets("bar")]).toEqual([[order.id], [order.id]]);
+  await expect.poll(() => world.paper.system.length).toBe(1);
+
+  const strip = paper.locator("#kitchen");
+  await strip.locator(".cut").waitFor();
+  expect(await strip.locator(".isBold.isDouble").allInnerTexts()).toContainEqual(expect.stringContaining("Margherita"));
+  expect(await strip.innerText()).toContain("Lucja Zolc"); // every receipt printer knows these letters
+  expect(await strip.innerText()).not.toContain("Cola");
+  expect(await strip.locator(".qr").innerText()).toBe("https://pod-platanem.example.com/?a=1&utm_medium=ticket");
+  expect(await strip.locator(".isFault").count()).toBe(0);
+  const sheet = paper.frameLocator("#system iframe");
+  await sheet.getByText("Łucja Żółć").waitFor();
+  expect(await sheet.locator("img").evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+
+  await cook.reload();
+  await cook.locator("#main-content").waitFor();
+  removeRule(world, rule.number);
+  await lookForJobs();
+  await expect.poll(() => world.printJobs.all()).toEqual([]);
+  expect([tickets("kitchen"), tickets("bar")]).toEqual([[order.id], [order.id]]);
+});
+
+test("a printer that is off or breaks off holds no order up; staff are told, and the next ticket comes out", async () => {
+  await kitchen!.setFaults({ off: true });
+  await bar!.setFaults({ breakAfter: 200 });
+  const order = newOrder("Jan Bez Biletu");
+  await accept(order);
+  await manager.getByRole("row", { name: "Accepted by Anna Nowak" }).waitFor(); // long before the printer is given up
+  expect(await notified(manager)).not.toContainEqual(expect.stringContaining("Kitchen"));
+  await manager.getByText("Printing failed: Kitchen: Connection timeout").waitFor();
+  expect(await notified(manager)).toContain("Printer error: Kitchen: Connection timeout");
+  await expect.poll(() => notified(cook)).toContain("Printer error: Bar: The printer broke off the connection");
+  expect([tickets("kitchen"), tickets("bar")].flat()).not.toContain(order.id);
+
+  await kitchen!.setFaults({});
+  await bar!.setFaults({});
+  await lookForJobs();
+  await expect.poll(() => tickets("bar")).toContain(order.id);
+  const next = newOrder("Ewa Następna");
+  await accept(next);
+  await expect.poll(() => [tickets("kitchen").at(-1), tickets("bar").at(-1)]).toEqual([next.id, next.id]);
+  expect(tickets("bar").filter((id) => id === order.id)).toHaveLength(1);
+  expect(terminal.errors).toEqual([]);
+});

@@ -1,0 +1,80 @@
+import { expect, test } from "vitest";
+import { runCleanupScope } from "../../core/environment.ts";
+import { memoryStorage } from "../../core/storage.ts";
+import { addMilliseconds, UTCTime } from "../../core/utcTime.ts";
+import { newRootEvent } from "../../fennic/event.ts";
+import { newRef } from "../../fennic/ref.ts";
+import { OrderId, RestaurantId } from "../../model/ids.ts";
+import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
+import type { Route } from "../routes/route.ts";
+import { makeGlobalInfo } from "./makeGlobalInfo.ts";
+import type { GlobalInfoEnv } from "./makeGlobalInfo.ts";
+
+const noon = UTCTime("2024-03-05T12:00Z");
+const hour = 3_600_000;
+const restaurantId = RestaurantId(7);
+const order = (id: number, age = 0): OrderInfo =>
+  ({ id: OrderId(id), restaurantId, updatedAt: addMilliseconds(noon, -age * hour) }) as OrderInfo;
+const idsOf = (orders: readonly OrderInfo[]): readonly number[] => orders.map(({ id }) => id);
+
+function start(userStorage = memoryStorage()) {
+  const incoming = newRef<readonly OrderInfo[]>([]);
+  const cancelled = newRef<readonly OrderInfo[]>([]);
+  const currentTime = newRef(noon);
+  const arrival = newRootEvent<readonly OrderInfo[]>();
+  const visited: Route[] = [];
+  const go = (route: Route): void => void visited.push(route);
+  const env = {
+    staffInfo: { isOrderManager: true },
+    stores: {
+      ...emptyGlobalInfo,
+      mErrorD: emptyGlobalInfo.mStoresErrorD,
+      orderStore: { incomingOrders: incoming.dynamic, externallyInvalidatedOrders: cancelled.dynamic },
+    },
+    router: { navigateForward: go, navigateLateral: go, shouldDisplayBackButton: newRef(true).dynamic, back() {} },
+    newIncomingOrders: arrival.event,
+    userStorage,
+    currentTime: currentTime.dynamic,
+    drawerOpened: newRef(false).dynamic,
+    openMenu() {},
+  } as unknown as GlobalInfoEnv;
+  const [info] = runCleanupScope(() => makeGlobalInfo(env));
+  return { info, incoming, cancelled, currentTime, arrive: arrival.fire, visited, userStorage };
+}
+
+test("new orders show until somebody puts them off, and again with the next one", () => {
+  const { info, incoming, arrive, visited } = start();
+  const isShown = (): boolean => info.incomingOrdersNotification.read();
+  expect(isShown()).toBe(false);
+  incoming.write([order(1)]);
+  arrive([order(1)]);
+  expect(isShown()).toBe(true);
+  info.goToIncomingOrders();
+  info.dismissIncomingOrderNotification();
+  expect(isShown()).toBe(false);
+  incoming.write([order(2), order(1)]);
+  expect(isShown()).toBe(false);
+  arrive([order(2)]);
+  expect(isShown()).toBe(true);
+  info.goToIncomingOrders();
+  expect(visited).toEqual([{ tag: "IncomingOrderDetails", orderId: 1, restaurantId }, { tag: "IncomingOrderList" }]);
+});
+
+test("an order cancelled from outside shows for a day, or until it has been seen, also after a restart", () => {
+  const { info, cancelled, currentTime, userStorage, visited } = start();
+  const shown = (): readonly number[] => idsOf(info.externallyInvalidatedOrders.read());
+  cancelled.write([order(1, 25), order(2, 1), order(3, 23)]);
+  expect(shown()).toEqual([2, 3]);
+  currentTime.write(addMilliseconds(noon, 2 * hour));
+  expect(shown()).toEqual([2]);
+  info.goToExternallyRejectedOrders();
+  expect(visited).toEqual([{ tag: "IncomingOrderDetails", orderId: 2, restaurantId }]);
+  info.dismissExternallyRejectedOrderNotification();
+  expect(shown()).toEqual([]);
+  cancelled.write([order(2, 1), order(4)]);
+  expect(shown()).toEqual([4]);
+  const next = start(userStorage);
+  next.cancelled.write([order(2, 1), order(4)]);
+  expect(idsOf(next.info.externallyInvalidatedOrders.read())).toEqual([4]);
+});
