@@ -12,7 +12,6 @@ import {
   fulfillmentMethodLabel,
   roundedUpMinutesText,
 } from "../../model/orders/orderTexts.ts";
-import type { DeliveryAddress } from "../../model/places.ts";
 import { recordOrderStages } from "../../stores/orderStages.ts";
 import type { OrderStore } from "../../stores/orderStore.ts";
 import { container, lineBreak, listCol, listItemSecondaryText, listItemText, mainContent } from "../../ui/elements.ts";
@@ -42,17 +41,10 @@ export interface IncomingOrdersEnv extends Pick<Session, OfSession> {
 const ageText = (now: UTCTime, orderedAt: UTCTime): string =>
   roundedUpMinutesText(Math.max(0, now - orderedAt) / 60_000 + 1);
 
-/** Outside platforms may give a formatted address alone. */
-function addressLines(address: DeliveryAddress): readonly string[] {
-  const { formattedAddress, street, streetNumber } = address;
-  const isOnlyFormatted = formattedAddress !== undefined && (street === "" || streetNumber === "");
-  return isOnlyFormatted ? [formattedAddress] : deliveryAddressLines(address);
-}
-
 function fulfillmentLine({ fulfillmentMethod: method }: OrderInfo): void {
   listItemSecondaryText(() => {
     if (method.tag !== "Delivery") return text(fulfillmentMethodLabel(method));
-    addressLines(method.deliveryAddress).forEach((line, i) => {
+    deliveryAddressLines(method.deliveryAddress).forEach((line, i) => {
       if (i > 0) lineBreak();
       text(line);
     });

@@ -118,7 +118,10 @@ test("a whole order shows all that is known of it", () => {
 });
 
 test("an order of which little is known keeps the rows that always stand", () => {
-  show({ ...bare, tip: { tag: "Tip", contents: moneyFromNumber(0) }, discounts: [], paymentMethod: "Offline" });
+  const customer = { ...bare.customer, name: "", phone: "" };
+  const items = bare.items.map((group) => group.map((line) => ({ ...line, note: "" })));
+  const tip = { tag: "Tip", contents: moneyFromNumber(0) } as const;
+  show({ ...bare, customer, items, tip, discounts: [], paymentMethod: "Offline" });
   expect(rows()).toEqual({
     "Order ID": "1234567",
     Created: "11:15",
@@ -132,7 +135,9 @@ test("an order of which little is known keeps the rows that always stand", () =>
     Total: "73,49 zł",
   });
   expect(buttons()).toEqual(["OrderDetails.addVatId", "OrderDetails.changePaymentMethod"]);
-  expect([texts(".order-lines > li").length, texts(".order-notes").length]).toEqual([3, 0]);
+  const count = (selector: string): number => document.querySelectorAll(selector).length;
+  expect([count(".order-lines > li"), count(".order-line__wishes"), count(".order-notes")]).toEqual([3, 3, 0]);
+  expect(count("td a")).toBe(0);
 });
 
 test("markup and endless words from outside stay text inside the page", () => {

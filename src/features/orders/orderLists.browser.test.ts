@@ -276,10 +276,16 @@ test("waiting orders show their age and are marked as displayed", () => {
   expect(orderStageHistory.read().size).toBe(0);
 
   const dineIn = { tag: "DineIn", location: { tag: "Table", number: 4 } } as const;
-  incomingOrders.write([came(4, -0.5), came(3, 3), came(2, 10.5, { fulfillmentMethod: dineIn })]);
+  const delivery = plain.fulfillmentMethod as Extract<OrderInfo["fulfillmentMethod"], { tag: "Delivery" }>;
+  const fromPortal = { ...delivery, deliveryAddress: { ...delivery.deliveryAddress, city: "", street: "" } };
+  incomingOrders.write([
+    came(4, -0.5),
+    came(3, 3, { fulfillmentMethod: fromPortal }),
+    came(2, 10.5, { fulfillmentMethod: dineIn }),
+  ]);
   expect(rows()).toEqual([
     expect.stringMatching(/^Jan \| 31-147 Kraków \| Długa 12 \| .*Centre \| Soup$/),
-    expect.stringMatching(/^Jan/),
+    expect.stringMatching(/^Jan \| Długa 12\/5, Kraków \| .*Centre \| Soup$/),
     "Table 4 (Jan) | Dine in | Soup",
   ]);
   const ages = (): readonly string[] => rightSides().map((side) => side.split(" | ")[0]!);

@@ -22,7 +22,7 @@ const address = unsafeDecode(DeliveryAddress, {
   streetNumber: "12",
 });
 
-test.each<[Partial<DeliveryAddress>, readonly string[], readonly [string, string], string]>([
+test.each<[Partial<DeliveryAddress>, readonly string[], readonly string[], string]>([
   [
     { apartmentNumber: "5" },
     ["31-147 Kraków", "Długa 12", "apt. 5"],
@@ -37,12 +37,7 @@ test.each<[Partial<DeliveryAddress>, readonly string[], readonly [string, string
   ],
   [{ street: "", streetNumber: "", floor: "" }, ["31-147 Kraków"], ["31-147 Kraków", " "], " , Kraków"],
   [{ formattedAddress: "By the river" }, ["By the river"], ["31-147 Kraków", "Długa 12"], "Długa 12, Kraków"],
-  [
-    { formattedAddress: "By the river", streetNumber: "" },
-    ["By the river"],
-    ["31-147 Kraków", "Długa "],
-    "By the river",
-  ],
+  [{ formattedAddress: "By the river", streetNumber: "" }, ["By the river"], ["By the river"], "By the river"],
 ])("address %#", (changes, displayLines, deliveryLines, short) => {
   const changed = { ...address, ...changes };
   expect(texts.addressDisplayLines(changed)).toEqual(displayLines);

@@ -84,11 +84,12 @@ export function addressDisplayLines(address: DeliveryAddress): readonly string[]
   return lines.filter((line) => line !== "");
 }
 
-/** Always two lines, place and street, also when parts are empty. */
-export const deliveryAddressLines = (address: DeliveryAddress): readonly [string, string] => [
-  (address.postCode ? `${address.postCode} ` : "") + address.city,
-  `${address.street} ${address.streetNumber}`,
-];
+/** Place and street, also when parts are empty. Outside platforms may give a formatted address alone. */
+export function deliveryAddressLines(address: DeliveryAddress): readonly string[] {
+  const { formattedAddress, postCode, city, street, streetNumber } = address;
+  if (formattedAddress !== undefined && (street === "" || streetNumber === "")) return [formattedAddress];
+  return [(postCode ? `${postCode} ` : "") + city, `${street} ${streetNumber}`];
+}
 
 /** "1.3 km" */
 export const distanceText = (metres: number): string => `${Math.round(metres / 100) / 10} km`;
