@@ -19,7 +19,13 @@ export default defineConfig(({ mode }) => {
       projects: [
         {
           extends: true,
-          test: { name: "unit", include: [`{src,sim}/**/*.${kind}.ts`], exclude: [inBrowser], isolate: false },
+          test: {
+            name: "unit",
+            include: [`{src,sim}/**/*.${kind}.ts`],
+            exclude: [inBrowser],
+            isolate: false,
+            setupFiles: "scripts/spies.ts",
+          },
         },
         {
           extends: true,
@@ -28,7 +34,7 @@ export default defineConfig(({ mode }) => {
             name: "browser",
             include: [inBrowser],
             isolate: false,
-            setupFiles: "scripts/leftovers.ts",
+            setupFiles: ["scripts/spies.ts", "scripts/leftovers.ts"],
             browser: { enabled: true, headless: true, screenshotFailures: false, provider, instances },
           },
         },

@@ -45,7 +45,7 @@ export async function underRules(
   return undefined;
 }
 
-export interface BackendCall {
+interface BackendCall {
   readonly caller: Caller | Visitor;
   readonly operation: string;
   readonly method: Method<unknown, unknown>;

@@ -2,8 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import type { ClientOptions } from "ws";
-import { makeBackend, makeUnauthBackend } from "../src/backend/backend.ts";
-import type { Backend, BackendHost } from "../src/backend/backend.ts";
+import type { BackendHost } from "../src/backend/backend.ts";
 import type { LiveQuerySocket } from "../src/backend/liveQueryConnection.ts";
 import { onCleanup, runCleanupScope } from "../src/core/environment.ts";
 import { handClock } from "../src/core/handClock.ts";
@@ -13,6 +12,7 @@ import { neverEvent } from "../src/fennic/event.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { newLiveQueryMonitor } from "../src/stores/liveDataMonitor.ts";
 import { newOrderStore } from "../src/stores/orderStore.ts";
+import { logIn } from "./logIn.ts";
 import { openNetwork } from "./network.ts";
 import { addRule } from "./rules.ts";
 import type { Rule } from "./rules.ts";
@@ -32,14 +32,6 @@ afterEach(() => vi.restoreAllMocks());
 
 const { signal } = new AbortController();
 const realTime = (ms: number): Promise<void> => new Promise((resolve) => void setTimeout(resolve, ms));
-
-async function logIn(url: string, code: string, host: BackendHost): Promise<Backend> {
-  const options = { locale: "PL", appVersion: "1", url, host } as const;
-  const request = { code, deviceName: "Test", deviceInfo: undefined };
-  const login = await makeUnauthBackend(options).loginWithAuthCode(request, signal);
-  const authToken = login.ok && login.value.tag === "LoginWithAuthCodeSuccess" ? login.value.authToken : "";
-  return makeBackend({ ...options, securityPolicy: "unrestricted", sessionId: "s", authToken });
-}
 
 /** A restaurant with two terminals: one shows its orders over a network that can break, the other one has a good one. */
 async function start() {

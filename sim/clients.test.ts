@@ -1,12 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { WebSocket } from "ws";
-import { makeBackend, makeUnauthBackend } from "../src/backend/backend.ts";
-import type { LiveQuerySocket } from "../src/backend/liveQueryConnection.ts";
 import { unsafeDecode } from "../src/core/schema.ts";
-import { hostTimer } from "../src/core/timer.ts";
-import { addMilliseconds, nowUTCTime } from "../src/core/utcTime.ts";
+import { addMilliseconds } from "../src/core/utcTime.ts";
 import { OrdersUpdate } from "../src/model/liveData.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
+import { logIn } from "./logIn.ts";
 import { startSimulator } from "./startSimulator.ts";
 import { placeOrder } from "./subjects/placeOrder.ts";
 
@@ -16,15 +13,7 @@ afterEach(() => vi.restoreAllMocks());
 test("the program's own clients log in, act, and see what has come of it", async () => {
   const { world, url, close } = await startSimulator();
   const { signal } = new AbortController();
-  const openSocket = (address: string) => new WebSocket(address) as unknown as LiveQuerySocket;
-  const host = { fetch, openSocket, timer: hostTimer, random: Math.random, now: nowUTCTime };
-  const options = { locale: "PL", appVersion: "1", url, host } as const;
-  const login = await makeUnauthBackend(options).loginWithAuthCode(
-    { code: "1001", deviceName: "Test", deviceInfo: undefined },
-    signal,
-  );
-  const authToken = login.ok && login.value.tag === "LoginWithAuthCodeSuccess" ? login.value.authToken : "";
-  const backend = makeBackend({ ...options, securityPolicy: "unrestricted", sessionId: "s", authToken });
+  const backend = await logIn(url, "1001");
   expect(await backend.getStaffInfo({ deviceInfo: undefined }, signal)).toMatchObject({
     value: { username: "manager" },
   });

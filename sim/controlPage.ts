@@ -1,12 +1,11 @@
 import { escapeHtml } from "../src/core/escapeHtml.ts";
-import { formatTimeHM, utcToLocalDateTime } from "../src/core/localDateTime.ts";
-import type { UTCTime } from "../src/core/utcTime.ts";
 import type { Command, Field } from "./command.ts";
 import { pageScript, pageStyle } from "./controlPageAssets.ts";
 import { hosts } from "./hosts/hostState.ts";
 import type { Host } from "./hosts/hostState.ts";
 import { ruleText } from "./rules.ts";
-import type { Visit } from "./subject.ts";
+import { simulatorPage, timeElement } from "./simulatorPage.ts";
+import type { Reply, Visit } from "./subject.ts";
 import { subjects } from "./subjects.ts";
 import type { Call, Message, StaffMember, World } from "./world.ts";
 
@@ -63,21 +62,16 @@ function commandForm(world: World, [name, { title, fields }]: readonly [string, 
 </form>`;
 }
 
-const timeOf = (world: World, time: UTCTime): string => {
-  const zone = world.restaurants.all()[0]!.timezone;
-  return `<time>${formatTimeHM(utcToLocalDateTime(time, zone))}</time>`;
-};
-
 function messageRow(world: World, { time, kind, text }: Message, i: number): string {
   const [first = "", ...rest] = text.split("\n");
-  const head = `${timeOf(world, time)} <b>${escapeHtml(kind)}</b> ${escapeHtml(first)}`;
+  const head = `${timeElement(world, time)} <b>${escapeHtml(kind)}</b> ${escapeHtml(first)}`;
   const more = `<details><summary>${head}</summary><pre>${escapeHtml(rest.join("\n"))}</pre></details>`;
   return `<li id="message-${time}-${i}">${rest.length > 0 ? more : head}</li>`;
 }
 
 function callRow(world: World, { number, time, staff = "–", name, params, outcome = "…" }: Call): string {
   const isFine = outcome === "ok" || outcome === "…";
-  return `<li id="call-${number}"><details><summary>${timeOf(world, time)} <b>${escapeHtml(name)}</b> ${escapeHtml(staff)}
+  return `<li id="call-${number}"><details><summary>${timeElement(world, time)} <b>${escapeHtml(name)}</b> ${escapeHtml(staff)}
   <span${attributes({ class: isFine ? "fine" : "failed" })}>${escapeHtml(outcome)}</span></summary>
   <pre>${escapeHtml(typeof params === "string" ? params : JSON.stringify(params, null, 2))}</pre></details></li>`;
 }
@@ -94,7 +88,7 @@ const list = (id: string, empty: string, rows: readonly string[]): string =>
   `<ul id="${id}" data-live>${rows.length > 0 ? rows.join("") : `<li id="${id}-empty" class="empty">${empty}</li>`}</ul>`;
 
 /** The simulator's own page: who can log in, what can be made to happen, and what has happened. */
-export function controlPage(world: World, { url }: Visit): string {
+export function controlPage(world: World, { url }: Visit): Reply {
   const people = world.staff.all().map((member) => person(member, url));
   const forms = subjects.flatMap((subject) =>
     Object.entries(subject.commands ?? {}).map((one) => commandForm(world, one)),
@@ -103,14 +97,7 @@ export function controlPage(world: World, { url }: Visit): string {
     (rule) =>
       `<li id="rule-${rule.number}"><button data-rule="${rule.number}">End</button>${escapeHtml(ruleText(rule))}</li>`,
   );
-  return `<!doctype html>
-<html lang="en">
-<meta charset="utf-8">
-<meta name="viewport" content="width=device-width, initial-scale=1">
-<link rel="icon" href="data:,">
-<title>Simulator</title>
-<style>${pageStyle}</style>
-<header><h1>Simulator</h1><p>The restaurants' world behind this terminal. Nothing here is real.</p>
+  const body = `<header><h1>Simulator</h1><p>The restaurants' world behind this terminal. Nothing here is real.</p>
 <a href="/simulator/paper" target="paper">What the printers print</a></header>
 <main>
 <section><h2><label for="host">Open the terminal in</label> <select id="host">${hostOptions}</select></h2><ul class="people">${people.join("")}</ul></section>
@@ -125,7 +112,6 @@ export function controlPage(world: World, { url }: Visit): string {
       .reverse()
       .map((call) => callRow(world, call)),
   )}</section>
-</main>
-<script>${pageScript}</script>
-</html>`;
+</main>`;
+  return simulatorPage({ title: "Simulator", style: pageStyle, script: pageScript, body });
 }

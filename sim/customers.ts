@@ -64,7 +64,7 @@ export function distanceBetween(a: Coordinates, b: Coordinates): number {
   return Math.round(2 * 6_371_000 * Math.asin(Math.sqrt(half)));
 }
 
-export interface DeliveryZone {
+interface DeliveryZone {
   readonly name: string;
   readonly upTo: number;
   /** In złoty. */

@@ -20,7 +20,7 @@ export interface Rule {
   times: number | undefined;
 }
 
-export type Treatment = Pick<Rule, "delay" | "fail" | "answer">;
+type Treatment = Pick<Rule, "delay" | "fail" | "answer">;
 
 /** Uses up and joins the rules for a call: all their delays, and the first fault or answer. */
 export function takeRules(world: World, names: readonly string[], staff: string | undefined): Treatment {

@@ -5,7 +5,7 @@ import { AccountId } from "../src/core/uuid.ts";
 import { CompanyId, StaffId, TerminalId } from "../src/model/ids.ts";
 import type { RestaurantId } from "../src/model/ids.ts";
 import type { Coordinates } from "../src/model/places.ts";
-import { allDevelopmentFeatures } from "../src/model/staff/permissions.ts";
+import { allDevelopmentFeatures, allPermissions } from "../src/model/staff/permissions.ts";
 import type { DevelopmentFeature, Permission } from "../src/model/staff/permissions.ts";
 import type { RestaurantInfo } from "../src/model/staff/staffInfo.ts";
 import { deliveryZones } from "./customers.ts";
@@ -131,15 +131,7 @@ const people: readonly Person[] = [
       canEditInvoices: true,
       kdsAccess: true,
     },
-    permissions: [
-      "Driver_TripsAssignSelf",
-      "Driver_DeliveryJobsAssignSelf",
-      "Kds_Access",
-      "Invoices_Access",
-      "Invoices_Edit",
-      "BillingAgent_SalesReport",
-      "BillingAgent_CategoryReport",
-    ],
+    permissions: allPermissions,
     features: allDevelopmentFeatures.filter((feature) => !feature.endsWith("DeliveryJobs")),
   },
   {

@@ -5,7 +5,6 @@ import { addMilliseconds } from "../src/core/utcTime.ts";
 import type { UTCTime } from "../src/core/utcTime.ts";
 import { AdminUserId, VatId } from "../src/model/ids.ts";
 import { localizedTextFor } from "../src/model/menu/localizedText.ts";
-import type { ConfirmationSource } from "../src/model/orders/confirmation.ts";
 import type { ItemLifecycle } from "../src/model/orders/item.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import type { OrderOrigin } from "../src/model/orders/origin.ts";
@@ -14,7 +13,7 @@ import { lineOf } from "./orderLines.ts";
 import type { Wish } from "./orderLines.ts";
 import { bases, dips, dishes, drinks, ingredients, noodles, pastaExtras, pizzas, sizes } from "./sampleIds.ts";
 import { bistroId, bistroMenu, iceCreamId } from "./smallMenus.ts";
-import { changeOrder, decideOrder, invalidateOrder } from "./subjects/orders.ts";
+import { acceptedIn, changeOrder, decideOrder, invalidateOrder, staffDecision } from "./subjects/orders.ts";
 import { placeOrder } from "./subjects/placeOrder.ts";
 import type { OrderWishes } from "./subjects/placeOrder.ts";
 import type { StaffMember, World } from "./world.ts";
@@ -28,13 +27,6 @@ const ago = (world: World, minutes: number): World => ({
   now: () => addMilliseconds(world.now(), -minutes * minute),
 });
 
-const sourceOf = ({ info }: StaffMember): ConfirmationSource => ({
-  tag: "VEK",
-  vekConfirmationType: undefined,
-  staffId: info.staffId,
-  staffName: info.fullName,
-  terminalId: info.terminalId,
-});
 const bistroDishes = new Map(
   [...bistroMenu.catalogue.products].map(([id, { name }]) => [localizedTextFor("PL", name), id]),
 );
@@ -43,24 +35,36 @@ const bistroDish = (name: string, more: Partial<Wish> = {}): Wish => ({ dish: [b
 const hostileNote = `<img src=x onerror="alert('order note')"><b>Domofon nie działa</b> & proszę "dzwonić" — %{count} $\{name} \u202Eod tyłu\u202C 🍕🍕
 Drugawierszzbardzodługimsłowembezżadnejprzerwyktórenigdziesięniemieści`;
 
-export function seedOrders(world: World): void {
+/** Who decides about the orders. */
+function team(world: World) {
   const [manager, waiter] = world.staff.all() as [StaffMember, StaffMember];
-  const accept = (minutesAgo: number, order: OrderInfo, inMinutes = 45, by = manager): OrderInfo => {
-    const then = ago(world, minutesAgo);
-    const deliveryTime = order.requestedFulfillmentTime ?? addMilliseconds(then.now(), inMinutes * minute);
-    return decideOrder(then, order, { status: { tag: "Accepted", deliveryTime }, source: sourceOf(by) });
-  };
-  const place = (minutesAgo: number, wishes: OrderWishes): OrderInfo => placeOrder(ago(world, minutesAgo), wishes);
-  const cook = ({ id, items }: OrderInfo, ...states: readonly ItemLifecycle[]): OrderInfo =>
-    changeOrder(world, id, {
-      items: items.map((group, i) => group.map((line) => ({ ...line, itemLifecycle: states[i] ?? states.at(-1) }))),
-    });
-  const inMinutes = (minutes: number): UTCTime => ago(world, -minutes).now();
+  return { manager, waiter };
+}
+const place = (world: World, minutesAgo: number, wishes: OrderWishes): OrderInfo =>
+  placeOrder(ago(world, minutesAgo), wishes);
+function accept(world: World, minutesAgo: number, order: OrderInfo, readyIn = 45, by = team(world).manager): OrderInfo {
+  const then = ago(world, minutesAgo);
+  const { requestedFulfillmentTime: deliveryTime } = order;
+  const status = deliveryTime === undefined ? acceptedIn(then, readyIn) : ({ tag: "Accepted", deliveryTime } as const);
+  return decideOrder(then, order, { status, source: staffDecision(by) });
+}
+/** Sets how far the kitchen is with each group of lines; the last state holds for the rest. */
+const cook = (world: World, { id, items }: OrderInfo, ...states: readonly ItemLifecycle[]): OrderInfo =>
+  changeOrder(world, id, {
+    items: items.map((group, i) => group.map((line) => ({ ...line, itemLifecycle: states[i] ?? states.at(-1) }))),
+  });
+const inMinutes = (world: World, minutes: number): UTCTime => ago(world, -minutes).now();
 
-  history(world, accept);
+export function seedOrders(world: World): void {
+  history(world);
+  placeWaiting(world);
+  placeInKitchen(world);
+  placeForLater(world);
+  placeCancelled(world);
+}
 
-  // Waiting for a decision
-  place(19, {
+function placeWaiting(world: World): void {
+  place(world, 19, {
     customer: customers[3],
     fulfillment: "Delivery",
     dishes: [
@@ -69,7 +73,7 @@ export function seedOrders(world: World): void {
     ],
     fields: { userNote: hostileNote },
   });
-  place(11, {
+  place(world, 11, {
     customer: customers[4],
     origin: { tag: "AndroidApp" },
     fulfillment: "Takeaway",
@@ -77,9 +81,9 @@ export function seedOrders(world: World): void {
       { dish: [dishes.carbonara], added: [noodles.penne, pastaExtras.chicken], removed: [noodles.spaghetti] },
       { dish: [dishes.tiramisu] },
     ],
-    fields: { requestedFulfillmentTime: inMinutes(150) },
+    fields: { requestedFulfillmentTime: inMinutes(world, 150) },
   });
-  place(7, {
+  place(world, 7, {
     restaurantId: bistroId,
     customer: customers[8],
     fulfillment: "Delivery",
@@ -90,13 +94,13 @@ export function seedOrders(world: World): void {
     ],
     fields: { paymentMethod: "Cash" },
   });
-  place(4, {
+  place(world, 4, {
     customer: customers[5],
     origin: { tag: "ExternalIntegration", externalOrderOrigin: "Uber", integratorName: "Hub" },
     fulfillment: "CourierPickup",
     dishes: [{ dish: [pizzas.quattroFormaggi] }, { dish: [dishes.caesar], note: "sos osobno" }],
   });
-  place(1, {
+  place(world, 1, {
     customer: customers[0],
     fulfillment: "Delivery",
     dishes: [
@@ -119,9 +123,11 @@ export function seedOrders(world: World): void {
       },
     },
   });
+}
 
-  // In the kitchen, or ready
-  const byPhone = place(24, {
+/** Also those that are ready. */
+function placeInKitchen(world: World): void {
+  const byPhone = place(world, 24, {
     customer: customers[1],
     origin: { tag: "Phone" },
     fulfillment: "Delivery",
@@ -139,16 +145,18 @@ export function seedOrders(world: World): void {
   const cardAmount = moneyFromNumber(60);
   const cashAmount = sub(byPhone.total, cardAmount);
   changeOrder(world, byPhone.id, { splitPaymentInfo: { tag: "SplitPaymentInfo", cardAmount, cashAmount } });
-  cook(accept(22, byPhone), "CookingStarted", "Displayed");
+  cook(world, accept(world, 22, byPhone), "CookingStarted", "Displayed");
   const mixedRates: readonly Wish[] = [
     { dish: [pizzas.salami], quantity: 2 },
     { dish: [dishes.garlicBread] },
     { dish: [drinks.cola], quantity: 3 },
   ];
   cook(
+    world,
     accept(
+      world,
       31,
-      place(35, {
+      place(world, 35, {
         customer: customers[6],
         fulfillment: "Takeaway",
         dishes: mixedRates,
@@ -161,8 +169,9 @@ export function seedOrders(world: World): void {
     "Cooked",
   );
   const atTable = accept(
+    world,
     14,
-    place(14, {
+    place(world, 14, {
       restaurantId: bistroId,
       origin: { tag: "Bar" },
       fulfillment: "DineIn",
@@ -174,7 +183,7 @@ export function seedOrders(world: World): void {
       fields: { paymentMethod: "Offline" },
     }),
     15,
-    waiter,
+    team(world).waiter,
   );
   changeOrder(world, atTable.id, {
     fulfillmentMethod: {
@@ -188,8 +197,9 @@ export function seedOrders(world: World): void {
     },
   });
   const custom = accept(
+    world,
     40,
-    place(41, {
+    place(world, 41, {
       customer: customers[9],
       origin: { tag: "Custom", contents: "Instagram" },
       fulfillment: "Takeaway",
@@ -206,26 +216,37 @@ export function seedOrders(world: World): void {
   });
 
   cook(
-    accept(33, place(37, { restaurantId: iceCreamId, customer: customers[2], fulfillment: "Takeaway" })),
+    world,
+    accept(world, 33, place(world, 37, { restaurantId: iceCreamId, customer: customers[2], fulfillment: "Takeaway" })),
     "ReadyToBeServed",
   );
+}
 
-  // For later, and cancelled from outside after it was accepted
+function placeForLater(world: World): void {
   accept(
+    world,
     90,
-    place(95, {
+    place(world, 95, {
       customer: customers[10],
       fulfillment: "Delivery",
       dishes: [
         { dish: [pizzas.prosciutto], quantity: 4, choices: [sizes.large] },
         { dish: [drinks.cola], quantity: 6 },
       ],
-      fields: { requestedFulfillmentTime: inMinutes(day + 60), userNote: "Imieniny w biurze, wejście od podwórka" },
+      fields: {
+        requestedFulfillmentTime: inMinutes(world, day + 60),
+        userNote: "Imieniny w biurze, wejście od podwórka",
+      },
     }),
   );
+}
+
+/** From outside, after it was accepted. */
+function placeCancelled(world: World): void {
   const cancelled = accept(
+    world,
     28,
-    place(30, {
+    place(world, 30, {
       customer: customers[11],
       origin: { tag: "ExternalIntegration", externalOrderOrigin: "Wolt", integratorName: "Hub" },
       fulfillment: "CourierPickup",
@@ -242,7 +263,6 @@ export function seedOrders(world: World): void {
   });
 }
 
-type Accept = (minutesAgo: number, order: OrderInfo) => OrderInfo;
 const origins: readonly OrderOrigin[] = [
   { tag: "Online" },
   { tag: "Phone" },
@@ -261,9 +281,8 @@ const origins: readonly OrderOrigin[] = [
 ];
 
 /** Ten days of finished orders; here and there one that went wrong. Today's come at any hour: there must be some. */
-function history(world: World, accept: Accept): void {
-  const [manager] = world.staff.all() as [StaffMember];
-  const { timezone } = manager.info;
+function history(world: World): void {
+  const { timezone } = team(world).manager.info;
   const today = utcToLocalDateTime(world.now(), timezone).date;
   const isOpen = (minutesAgo: number): boolean => {
     const { date, time } = utcToLocalDateTime(ago(world, minutesAgo).now(), timezone);
@@ -281,12 +300,12 @@ function history(world: World, accept: Accept): void {
       restaurantId: i % 9 === 4 ? iceCreamId : i % 3 === 2 ? bistroId : undefined,
       fields: { hasPortalParseWarning: origin.tag === "Pyszne" },
     });
-    finish(world, accept, order, minutesAgo, i);
+    finish(world, order, minutesAgo, i);
   }
 }
 
-function finish(world: World, accept: Accept, order: OrderInfo, minutesAgo: number, i: number): void {
-  const [manager, waiter] = world.staff.all() as [StaffMember, StaffMember];
+function finish(world: World, order: OrderInfo, minutesAgo: number, i: number): void {
+  const { manager, waiter } = team(world);
   const then = ago(world, minutesAgo - 4);
   const archived = {
     lifecycle: "Archived",
@@ -294,7 +313,11 @@ function finish(world: World, accept: Accept, order: OrderInfo, minutesAgo: numb
   } as const;
   switch (i % 17) {
     case 4:
-      decideOrder(then, order, { status: { tag: "Rejected" }, message: "Za dużo zamówień", source: sourceOf(manager) });
+      decideOrder(then, order, {
+        status: { tag: "Rejected" },
+        message: "Za dużo zamówień",
+        source: staffDecision(manager),
+      });
       break;
     case 9:
       decideOrder(then, order, {
@@ -303,19 +326,19 @@ function finish(world: World, accept: Accept, order: OrderInfo, minutesAgo: numb
       });
       break;
     case 11:
-      invalidateOrder(then, accept(minutesAgo - 2, order), {
+      invalidateOrder(then, accept(world, minutesAgo - 2, order), {
         originator: { tag: "RestaurantStaff", contents: manager.info.staffId },
         message: "Klient nie odebrał",
       });
       break;
     case 15:
-      invalidateOrder(then, accept(minutesAgo - 2, order), {
+      invalidateOrder(then, accept(world, minutesAgo - 2, order), {
         originator: { tag: "KorvaneAdmin", contents: AdminUserId(3) },
         message: "Podwójna płatność",
       });
       break;
     default: {
-      accept(minutesAgo - 3, order);
+      accept(world, minutesAgo - 3, order);
       const printedAt = ago(world, minutesAgo - 50).now();
       changeOrder(ago(world, minutesAgo - 55), order.id, {
         ...archived,

@@ -71,7 +71,7 @@ async function answerRoute(world: World, visit: Visit): Promise<Reply | undefine
 
 async function answer(world: World, visit: Visit): Promise<Reply | undefined> {
   const path = visit.url.pathname;
-  if (path === "/simulator") return { type: "text/html; charset=utf-8", body: controlPage(world, visit) };
+  if (path === "/simulator") return controlPage(world, visit);
   if (path === "/simulator/config.js") {
     return { type: "text/javascript; charset=utf-8", body: await pageConfiguration(world) };
   }

@@ -17,7 +17,7 @@ export const hostConfigurations: {
 };
 
 export const callFaults = ["slow", "fails", "never answers"] as const;
-export type CallFault = (typeof callFaults)[number];
+type CallFault = (typeof callFaults)[number];
 
 /** How all simulated hosts are set up. The control page and the hosts themselves change it. */
 export interface HostState {
@@ -75,7 +75,7 @@ export const solvedBy: { readonly [F in DeviceFix]: DeviceCheck } = {
 };
 
 export const phoneButtons = ["backbutton", "pause", "resume"] as const;
-export type PhoneButton = (typeof phoneButtons)[number];
+type PhoneButton = (typeof phoneButtons)[number];
 
 /** A push message as the service hands it to each host, which words it in its own way. */
 export interface SimulatedPush {

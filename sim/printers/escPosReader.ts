@@ -24,7 +24,7 @@ export interface Ticket {
   readonly isCut: boolean;
 }
 
-// The upper half of code page 852.
+// The upper half of code page 852, written out once more: shared with the terminal, a slip in it would go unnoticed.
 const upperHalf =
   "ÇüéâäůćçłëŐőîŹÄĆÉĹĺôöĽľŚśÖÜŤťŁ×čáíóúĄąŽžĘę¬źČş«»░▒▓│┤ÁÂĚŞ╣║╗╝Żż┐└┴┬├─┼Ăă╚╔╩╦╠═╬¤" +
   "đĐĎËďŇÍÎě┘┌█▄ŢŮ▀ÓßÔŃńňŠšŔÚŕŰýÝţ´\u00AD˝˛ˇ˘§÷¸°¨˙űŘř■\u00A0";

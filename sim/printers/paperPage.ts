@@ -1,9 +1,9 @@
 import type { ServerResponse } from "node:http";
 import { renderSVG } from "uqr";
 import { escapeHtml } from "../../src/core/escapeHtml.ts";
-import { formatTimeHM, utcToLocalDateTime } from "../../src/core/localDateTime.ts";
 import type { UTCTime } from "../../src/core/utcTime.ts";
-import type { Visit } from "../subject.ts";
+import { simulatorPage, timeElement } from "../simulatorPage.ts";
+import type { Reply } from "../subject.ts";
 import type { World } from "../world.ts";
 import { escPosPrinters } from "./escPosPrinters.ts";
 import type { EscPosPrinter } from "./escPosPrinters.ts";
@@ -12,7 +12,7 @@ import type { Printed, SystemPrintout } from "./paper.ts";
 import { paperScript, paperStyle } from "./paperPageAssets.ts";
 
 /** One printer's paper, as the page shows it. */
-export interface Strip {
+interface Strip {
   /** Part of the elements' ids. */
   readonly name: string;
   readonly title: string;
@@ -79,10 +79,8 @@ function strips(world: World): readonly Strip[] {
 }
 
 function stripHtml(world: World, { name, title, note, printouts }: Strip): string {
-  const zone = world.restaurants.all()[0]!.timezone;
-  const timeOf = (time: UTCTime): string => formatTimeHM(utcToLocalDateTime(time, zone));
   const rows = printouts.map(
-    ({ number, time, html }) => `<li id="${name}-${number}-${time}"><time>${timeOf(time)}</time>${html}</li>`,
+    ({ number, time, html }) => `<li id="${name}-${number}-${time}">${timeElement(world, time)}${html}</li>`,
   );
   const width = name in escPosPrinters ? escPosPrinters[name as EscPosPrinter].width : 48;
   return `<section style="--width: ${width}ch">
@@ -92,19 +90,16 @@ function stripHtml(world: World, { name, title, note, printouts }: Strip): strin
 }
 
 /** What the printers have printed, as paper. */
-export const paperPage = (world: World, _visit: Visit): string => `<!doctype html>
-<html lang="en">
-<meta charset="utf-8">
-<meta name="viewport" content="width=device-width, initial-scale=1">
-<link rel="icon" href="data:,">
-<title>Paper</title>
-<style>${paperStyle}</style>
-<header><h1>Paper</h1><p>What the printers have put out, the newest on top. <a href="/simulator">Simulator</a></p></header>
+export const paperPage = (world: World): Reply =>
+  simulatorPage({
+    title: "Paper",
+    style: paperStyle,
+    script: paperScript,
+    body: `<header><h1>Paper</h1><p>What the printers have put out, the newest on top. <a href="/simulator">Simulator</a></p></header>
 <main>${strips(world)
-  .map((strip) => stripHtml(world, strip))
-  .join("")}</main>
-<script>${paperScript}</script>
-</html>`;
+      .map((strip) => stripHtml(world, strip))
+      .join("")}</main>`,
+  });
 
 /** Tells a page of each new printout. */
 export function followPaper({ hardware: { paperReaders } }: World, response: ServerResponse): void {

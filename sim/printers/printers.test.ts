@@ -1,6 +1,13 @@
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
-import type { Json, JsonObject } from "../../src/core/schema.ts";
+import type { Backend } from "../../src/backend/backend.ts";
+import type { Result } from "../../src/core/result.ts";
+import type { Json } from "../../src/core/schema.ts";
+import { AccountId } from "../../src/core/uuid.ts";
+import { PrinterId } from "../../src/model/ids.ts";
+import { separatorLine } from "../../src/model/printing/printCommand.ts";
+import type { PrinterForAccount } from "../../src/model/printing/printer.ts";
+import { logIn } from "../logIn.ts";
 import { startSimulator } from "../startSimulator.ts";
 import type { RunningSimulator } from "../startSimulator.ts";
 import { startEscPosPrinter } from "./escPosPrinters.ts";
@@ -9,10 +16,14 @@ import type { TcpDevice } from "./tcpDevice.ts";
 let simulator: RunningSimulator;
 let kitchen: TcpDevice;
 beforeAll(async () => {
+  vi.spyOn(console, "log").mockReturnValue();
   simulator = await startSimulator();
   kitchen = await startEscPosPrinter(simulator.world, "kitchen");
 });
-afterAll(() => simulator.close());
+afterAll(async () => {
+  await simulator.close();
+  vi.restoreAllMocks();
+});
 
 const post = (path: string, body: Json, headers: { readonly [name: string]: string } = {}): Promise<Response> =>
   fetch(simulator.url + path, { method: "POST", body: JSON.stringify(body), headers });
@@ -66,45 +77,39 @@ describe("a page's TCP connection", () => {
 });
 
 describe("the account's printers", () => {
-  const accountId = 77;
-  async function logIn(code: string) {
-    const call = async (path: string, method: string, params: Json, token = ""): Promise<Json> => {
-      const answer = await post(path, { id: "1", method, params }, { Authorization: `Token token="${token}"` });
-      return ((await answer.json()) as JsonObject)["result"]!;
-    };
-    const login = await call("/api/v1/vek_unauth/rpc", "LoginWithAuthCodeRequest", { code, deviceName: "" });
-    const { authToken } = login as { readonly authToken: string };
-    return (method: string, params: JsonObject) => call("/api/v1/vek/rpc", method, { accountId, ...params }, authToken);
+  const { signal } = new AbortController();
+  const accountId = AccountId(77);
+  async function answered<T>(call: Promise<Result<T, string>>): Promise<T> {
+    const answer = await call;
+    if (!answer.ok) throw new Error(answer.error);
+    return answer.value;
   }
-  interface Listed {
-    readonly operatedByThisTerminal: boolean;
-    readonly printer: { readonly id: number; readonly name: string; readonly info: JsonObject };
-  }
-  const list = async (call: Awaited<ReturnType<typeof logIn>>): Promise<readonly Listed[]> =>
-    ((await call("GetPrintersForAccountRequest", {})) as unknown as { readonly printersForAccount: Listed[] })
-      .printersForAccount;
-  const owned = (printers: readonly Listed[]) =>
+  const terminals = () => Promise.all(["1001", "1003"].map((code) => logIn(simulator.url, code)));
+  const list = async ({ getPrintersForAccount }: Backend): Promise<readonly PrinterForAccount[]> =>
+    (await answered(getPrintersForAccount({ accountId }, signal))).printersForAccount;
+  const owned = (printers: readonly PrinterForAccount[]) =>
     printers.filter(({ operatedByThisTerminal: own }) => own).map(({ printer }) => printer.name);
 
   test("belong to the terminal that added or claimed them last", async () => {
-    const [manager, cook] = [await logIn("1001"), await logIn("1003")];
-    const before = await list(manager);
+    const [manager, cook] = await terminals();
+    const before = await list(manager!);
     expect(owned(before)).toEqual(["Kitchen"]);
-    expect(before[0]?.printer.info["port"]).toBe(kitchen.port);
-    expect(owned(await list(cook))).toEqual(["Bar"]);
-    const printerInfo = { tag: "SystemPrinter", ident: "PDF" };
-    const printerId = await cook("AddPrinterRequest", { copies: 1, name: "Office", printerInfo });
-    expect(owned(await list(cook))).toEqual(["Bar", "Office"]);
-    await manager("ClaimPrinterForTerminalRequest", { printerId });
-    expect(owned(await list(cook))).toEqual(["Bar"]);
-    expect(owned(await list(manager))).toEqual(["Kitchen", "Office"]);
-    await manager("DeletePrinterRequest", { printerId });
-    expect(await list(manager)).toHaveLength(2);
+    expect(before[0]?.printer.info).toMatchObject({ port: kitchen.port });
+    expect(owned(await list(cook!))).toEqual(["Bar"]);
+    const printerInfo = { tag: "SystemPrinter", ident: "PDF" } as const;
+    const added = await answered(cook!.addPrinter({ accountId, copies: 1, name: "Office", printerInfo }, signal));
+    const printer = { accountId, printerId: added };
+    expect(owned(await list(cook!))).toEqual(["Bar", "Office"]);
+    await answered(manager!.claimPrinterForTerminal(printer, signal));
+    expect(owned(await list(cook!))).toEqual(["Bar"]);
+    expect(owned(await list(manager!))).toEqual(["Kitchen", "Office"]);
+    await answered(manager!.deletePrinter(printer, signal));
+    expect(await list(manager!)).toHaveLength(2);
   });
 
   test("have a queue, and its terminal hears of a new job", async () => {
-    const [manager, cook] = [await logIn("1001"), await logIn("1003")];
-    await cook("SubscribeMultiRequest", { deviceId: null, fcmToken: "cook's" });
+    const [manager, cook] = await terminals();
+    await answered(cook!.subscribe({ deviceId: undefined, fcmToken: "cook's" }, signal));
     const page = new WebSocket(`${simulator.url.replace("http", "ws")}/simulator/host?host=desktop&token=cook's`, {
       origin: simulator.url,
     });
@@ -115,16 +120,17 @@ describe("the account's printers", () => {
       });
     });
     await new Promise((resolve) => page.once("open", resolve));
-    const job = { tag: "PrintDocument", copies: 2, document: [{ tag: "Separator" }], title: "Order 5" };
-    await manager("EnqueuePrintJob", { printerId: 2, job });
+    const printer = { accountId, printerId: PrinterId(2) };
+    const job = { tag: "PrintDocument", copies: 2, document: separatorLine, title: "Order 5" } as const;
+    await answered(manager!.enqueuePrintJob({ ...printer, job }, signal));
     expect(await pushed).toEqual({ sync: '["PrintJobs"]' });
     page.close();
-    const jobs = (await cook("GetPrintJobs", { printerId: 2 })) as readonly { readonly id: number }[];
+    const jobs = await answered(cook!.getPrintJobs(printer, signal));
     expect(jobs).toMatchObject([{ job, state: "Pending" }]);
-    await cook("DeletePrintJobs", { jobs: jobs.map(({ id }) => id) });
-    expect(await cook("GetPrintJobs", { printerId: 2 })).toEqual([]);
-    await manager("EnqueuePrintJob", { printerId: 2, job });
-    const [next] = (await cook("GetPrintJobs", { printerId: 2 })) as readonly { readonly id: number }[];
+    await answered(cook!.deletePrintJobs({ accountId, jobs: jobs.map(({ id }) => id) }, signal));
+    expect(await answered(cook!.getPrintJobs(printer, signal))).toEqual([]);
+    await answered(manager!.enqueuePrintJob({ ...printer, job }, signal));
+    const [next] = await answered(cook!.getPrintJobs(printer, signal));
     expect(next!.id).toBeGreaterThan(jobs[0]!.id);
   });
 });

@@ -1,3 +1,4 @@
+import { errorText } from "../../src/core/errorText.ts";
 import type { World } from "../world.ts";
 import { escPosPrinters, startEscPosPrinter } from "./escPosPrinters.ts";
 import type { EscPosPrinter } from "./escPosPrinters.ts";
@@ -10,7 +11,7 @@ export async function startDevices(world: World): Promise<void> {
       await startEscPosPrinter(world, name, port);
     } catch (error) {
       const device = await startEscPosPrinter(world, name);
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = errorText(error);
       console.warn(`  The simulated printer ${title} listens on port ${device.port}: ${reason}`);
     }
   }

@@ -8,7 +8,7 @@ export interface Receiver {
   readonly end: () => void;
 }
 
-export interface TcpFaults {
+interface TcpFaults {
   /** The port is closed. */
   readonly off: boolean;
   /** Connections open so many milliseconds later. */
@@ -16,7 +16,7 @@ export interface TcpFaults {
   /** A connection breaks after so many bytes. */
   readonly breakAfter: number | undefined;
 }
-export const noFaults: TcpFaults = { off: false, late: 0, breakAfter: undefined };
+const noFaults: TcpFaults = { off: false, late: 0, breakAfter: undefined };
 
 // On the global scope, so that they are still known when the server has loaded this file anew.
 const known = globalThis as { simulatedDevices?: Map<number, TcpDevice> };

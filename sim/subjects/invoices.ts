@@ -13,7 +13,7 @@ import type { Subject } from "../subject.ts";
 import { report } from "../world.ts";
 
 /** The invoice as it is printed; undefined for an order without one. */
-export function invoiceDocumentOf(order: OrderInfo): InvoiceDocument | undefined {
+function invoiceDocumentOf(order: OrderInfo): InvoiceDocument | undefined {
   const { invoiceInfo, vatId, restaurantName, currency, total } = order;
   if (invoiceInfo === undefined) return undefined;
   const pair = (name: string, value: string) => sideBySideText(defaultFontSettings, name, value);

@@ -4,12 +4,14 @@ import { addMilliseconds } from "../../src/core/utcTime.ts";
 import { IntegrationId, OrderId } from "../../src/model/ids.ts";
 import type {
   Confirmation,
+  ConfirmationSource,
   ConfirmationStatus,
   Invalidation,
   InvalidationSource,
 } from "../../src/model/orders/confirmation.ts";
 import type { ItemInfo, ItemInfoId } from "../../src/model/orders/item.ts";
 import type { OrderInfo } from "../../src/model/orders/orderInfo.ts";
+import { isAwaitingConfirmation, isCurrent } from "../../src/model/orders/orderQuestions.ts";
 import { choiceField, command, refuse, textField } from "../command.ts";
 import type { Caller, Subject } from "../subject.ts";
 import { requirePin, RpcRefusal } from "../subject.ts";
@@ -40,6 +42,20 @@ export function changeOrder(world: World, id: OrderId, change: Partial<OrderInfo
   if (order === undefined) throw new Error(`There is no order ${id}`);
   return order;
 }
+
+/** A decision at one of our terminals. */
+export const staffDecision = ({ info }: StaffMember): ConfirmationSource => ({
+  tag: "VEK",
+  vekConfirmationType: undefined,
+  staffId: info.staffId,
+  staffName: info.fullName,
+  terminalId: info.terminalId,
+});
+/** Accepted, for so many minutes from now. */
+export const acceptedIn = (world: World, minutes: number): ConfirmationStatus => ({
+  tag: "Accepted",
+  deliveryTime: addMilliseconds(world.now(), minutes * 60_000),
+});
 
 /** Records who accepted or rejected an order, and what follows from it. */
 export function decideOrder(
@@ -122,10 +138,7 @@ export function chosenOrder(
   return order ?? refuse("There is no such order");
 }
 
-export const isWaiting = (order: OrderInfo): boolean =>
-  order.confirmation === undefined && order.invalidation === undefined;
-const isCurrent = (order: OrderInfo): boolean => order.state === "Completed" && order.lifecycle === "Current";
-const isOpen = (order: OrderInfo): boolean => isWaiting(order) || isCurrent(order);
+const isOpen = (order: OrderInfo): boolean => isAwaitingConfirmation(order) || isCurrent(order);
 
 export const orders: Subject = {
   answers: {
@@ -139,13 +152,7 @@ export const orders: Subject = {
       decideOrder(world, order, {
         status: request.confirmationStatus,
         message: request.message,
-        source: {
-          tag: "VEK",
-          vekConfirmationType: undefined,
-          staffId: staff.info.staffId,
-          staffName: staff.info.fullName,
-          terminalId: staff.info.terminalId,
-        },
+        source: staffDecision(staff),
       });
       return { success: true, result: { tag: "Confirmed", status: true } };
     },
@@ -210,13 +217,12 @@ export const orders: Subject = {
     decideOrder: command(
       "Another terminal accepts or rejects an order",
       {
-        order: orderField(isWaiting),
+        order: orderField(isAwaitingConfirmation),
         decision: choiceField(enumeration(["accept", "reject"]), "accept", ["accept", "reject"]),
       },
       (world, { order: id, decision }) => {
-        const order = chosenOrder(world, id, isWaiting);
-        const accepted: ConfirmationStatus = { tag: "Accepted", deliveryTime: addMilliseconds(world.now(), 2_700_000) };
-        const status: ConfirmationStatus = decision === "reject" ? { tag: "Rejected" } : accepted;
+        const order = chosenOrder(world, id, isAwaitingConfirmation);
+        const status = decision === "reject" ? ({ tag: "Rejected" } as const) : acceptedIn(world, 45);
         decideOrder(world, order, { status, source: { tag: "PosBistro" } });
         return `${status.tag} ${orderText(order)}`;
       },

@@ -1,5 +1,4 @@
 import { additiveNegate, additiveSum, moneyFromNumber } from "../../src/core/money.ts";
-import type { Money } from "../../src/core/money.ts";
 import { enumeration } from "../../src/core/schema.ts";
 import { addMilliseconds } from "../../src/core/utcTime.ts";
 import type { UTCTime } from "../../src/core/utcTime.ts";
@@ -10,6 +9,7 @@ import type { MenuDocument } from "../../src/model/menu/menuDocument.ts";
 import type { CatalogueProduct } from "../../src/model/menu/product.ts";
 import type { DiscountInfo, ItemInfo } from "../../src/model/orders/item.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../src/model/orders/orderInfo.ts";
+import { orderDeliveryPrice } from "../../src/model/orders/orderQuestions.ts";
 import type { OrderOrigin } from "../../src/model/orders/origin.ts";
 import type { ExternalId } from "../../src/model/orders/sideRecords.ts";
 import type { RestaurantInfo } from "../../src/model/staff/staffInfo.ts";
@@ -89,12 +89,6 @@ function fulfillmentOf(
       return { tag, pickupCode, deliveryFee: moneyFromNumber(7.99) };
   }
 }
-const deliveryCostOf = (fulfillment: OrderInfoFulfillment): Money =>
-  fulfillment.tag === "Delivery"
-    ? fulfillment.deliveryCost
-    : fulfillment.tag === "CourierPickup"
-      ? fulfillment.deliveryFee
-      : zero;
 
 /** One box for each dish that the menu packs, as a line of its own. */
 function packagingLines(menu: MenuDocument, wishes: readonly Wish[]): readonly ItemInfo[] {
@@ -152,7 +146,8 @@ export function placeOrder(world: World, wishes: OrderWishes = {}): OrderInfo {
   );
   const tip = wishes.fields?.tip?.contents ?? zero;
   const reductions = discounts.map(({ value }) => additiveNegate(value));
-  const parts = [...items.flat().map(({ total }) => total), ...reductions, deliveryCostOf(fulfillmentMethod), tip];
+  const deliveryPrice = orderDeliveryPrice({ fulfillmentMethod }) ?? zero;
+  const parts = [...items.flat().map(({ total }) => total), ...reductions, deliveryPrice, tip];
   const isGuest = tag === "DineIn";
   const earlier = world.orders.all().filter((order) => order.customer.phone === customer.phone);
   const order: OrderInfo = {

@@ -1,10 +1,11 @@
 import { decodeJsonText } from "../../src/core/jsonText.ts";
 import { int, optional, record, text } from "../../src/core/schema.ts";
 import { SortedMap, SortedSet } from "../../src/core/sortedMap.ts";
-import { addMilliseconds } from "../../src/core/utcTime.ts";
 import { MenuEntityId } from "../../src/core/uuid.ts";
 import { IntegrationId, PrinterId, RestaurantId, TerminalId } from "../../src/model/ids.ts";
 import { allSelectionFulfillments } from "../../src/model/kitchen/productSelection.ts";
+import { isAwaitingConfirmation } from "../../src/model/orders/orderQuestions.ts";
+import { printsNothing } from "../../src/model/printing/printer.ts";
 import type { Printables, Printer, PrinterInfo } from "../../src/model/printing/printer.ts";
 import { choiceField, command, numberField, optionalNumberField, refuse, switchField, textField } from "../command.ts";
 import { changeHosts, pushSync } from "../hosts/hostPages.ts";
@@ -16,21 +17,7 @@ import { RpcRefusal } from "../subject.ts";
 import type { Caller, Reply, Subject, Visit } from "../subject.ts";
 import { report } from "../world.ts";
 import type { World } from "../world.ts";
-import { chosenOrder, decideOrder, isWaiting, orderField } from "./orders.ts";
-
-const printsNothing: Printables = {
-  tag: "Printables",
-  additionalProductsInPrintedOrder: undefined,
-  includedCategories: undefined,
-  includedProducts: undefined,
-  printedOrdersWithProducts: [],
-  printedOtherProducts: undefined,
-  printedPackagingContainers: undefined,
-  printsCategoryReports: undefined,
-  printsInvoices: undefined,
-  printsReports: undefined,
-  printsSalesReports: undefined,
-};
+import { acceptedIn, chosenOrder, decideOrder, orderField } from "./orders.ts";
 
 /** The dishes of those categories, in all restaurants; every other dish is known and not chosen. */
 function dishesOf(world: World, isChosen: (category: string) => boolean): Printables {
@@ -113,7 +100,7 @@ function printOnSystem({ body }: Visit, world: World): Reply {
 
 export const printing: Subject = {
   routes: {
-    "/simulator/paper": (visit, world) => ({ type: "text/html; charset=utf-8", body: paperPage(world, visit) }),
+    "/simulator/paper": (_, world) => paperPage(world),
     "/simulator/paper/events": (_, world) => ({ stream: (response) => followPaper(world, response) }),
     "/simulator/system-printer": printOnSystem,
   },
@@ -201,11 +188,11 @@ export const printing: Subject = {
     ),
     confirmByIntegration: command(
       "An integration confirms a waiting order",
-      { order: orderField(isWaiting) },
+      { order: orderField(isAwaitingConfirmation) },
       (world, { order: id }) => {
-        const order = chosenOrder(world, id, isWaiting);
+        const order = chosenOrder(world, id, isAwaitingConfirmation);
         decideOrder(world, order, {
-          status: { tag: "Accepted", deliveryTime: addMilliseconds(world.now(), 2_700_000) },
+          status: acceptedIn(world, 45),
           source: { tag: "APIIntegration", integration: IntegrationId(12) },
         });
         return `Accepted ${order.id}`;

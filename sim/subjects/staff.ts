@@ -1,7 +1,7 @@
 import { enumeration, text } from "../../src/core/schema.ts";
 import { SortedSet } from "../../src/core/sortedMap.ts";
 import type { StaffId } from "../../src/model/ids.ts";
-import { allDevelopmentFeatures } from "../../src/model/staff/permissions.ts";
+import { allDevelopmentFeatures, allPermissions } from "../../src/model/staff/permissions.ts";
 import { choiceField, command, refuse, switchField } from "../command.ts";
 import type { Subject } from "../subject.ts";
 import { RpcRefusal } from "../subject.ts";
@@ -28,16 +28,7 @@ const roles = [
   "isDeliveryBillingManager",
   "isSharedAccount",
 ] as const;
-const permissions = [
-  "Driver_TripsAssignSelf",
-  "Driver_DeliveryJobsAssignSelf",
-  "Kds_Access",
-  "Invoices_Access",
-  "Invoices_Edit",
-  "BillingAgent_SalesReport",
-  "BillingAgent_CategoryReport",
-];
-const rights = [...roles, ...permissions, ...allDevelopmentFeatures];
+const rights = [...roles, ...allPermissions, ...allDevelopmentFeatures];
 
 /** Gives somebody a role, permission or development feature, or takes it away. */
 export function changeRight(world: World, staffId: StaffId, right: string, on: boolean): void {
@@ -47,7 +38,7 @@ export function changeRight(world: World, staffId: StaffId, right: string, on: b
   const role = roles.find((name) => name === right);
   const change = role
     ? { [role]: on }
-    : permissions.includes(right)
+    : allPermissions.some((name) => name === right)
       ? { permissions: changed(info.permissions) }
       : { developmentFeatures: changed(info.developmentFeatures) };
   world.staff.update(staffId, () => ({ info: { ...info, ...change } }));

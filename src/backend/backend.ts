@@ -41,13 +41,13 @@ export interface BackendHost extends LiveQueryHost {
   readonly now: () => UTCTime;
 }
 
-export interface UnauthBackendOptions {
+interface UnauthBackendOptions {
   readonly locale: Locale;
   readonly appVersion: string;
   readonly url: string;
   readonly host: Pick<BackendHost, "fetch">;
 }
-export interface BackendOptions extends UnauthBackendOptions {
+interface BackendOptions extends UnauthBackendOptions {
   /** As it is sent: "unrestricted", "play" or "appstore". */
   readonly securityPolicy: string;
   readonly authToken: string;

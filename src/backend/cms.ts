@@ -42,7 +42,7 @@ function filterQuery(filter: Filter): string {
 export const filtersQuery = (filters: readonly Filter[]): string =>
   filters.map((filter) => `&${filterQuery(filter)}`).join("");
 
-export interface CollectionRequest<T> {
+interface CollectionRequest<T> {
   readonly fetch: Fetch;
   readonly config: CmsConfig;
   readonly collection: string;

@@ -1,23 +1,24 @@
+import { errorText } from "../core/errorText.ts";
 import type { Result } from "../core/result.ts";
 
 export type Fetch = (address: string, init: RequestInit) => Promise<Response>;
 /** Names and values in the order in which they are sent. */
 export type Headers = readonly (readonly [name: string, value: string])[];
 
-export interface HttpRequest {
+interface HttpRequest {
   readonly address: string;
   readonly headers?: Headers;
   /** Sent by POST; without one the request is a GET. */
   readonly body?: string;
 }
-export interface HttpAnswer {
+interface HttpAnswer {
   readonly status: number;
   readonly body: string;
 }
 
 const failed = (place: string, error: unknown): Result<never, string> => ({
   ok: false,
-  error: `There was a problem ${place}: ${error instanceof Error ? error.message : String(error)}`,
+  error: `There was a problem ${place}: ${errorText(error)}`,
 });
 
 /** One request. That it got no answer is a value too; only the caller's own abort rejects. */

@@ -14,7 +14,7 @@ import type { LiveQueryConnection, LiveQueryHost } from "./liveQueryConnection.t
 import { liveQueryPath, LiveQueryType, SubscriptionId } from "./liveQueryProtocol.ts";
 import type { LiveQueryServerMessage, Version } from "./liveQueryProtocol.ts";
 
-export interface LiveQuerySubscription {
+interface LiveQuerySubscription {
   readonly unsubscribe: () => void;
   /** Waits until the subscription is up to date, at most the limit in milliseconds; the two can't be told apart. */
   readonly syncNow: (limit: number | undefined, signal: AbortSignal) => Promise<void>;
@@ -33,7 +33,7 @@ export interface LiveQueryClient {
   readonly onClientError: Event<string>;
 }
 
-export interface LiveQueryClientOptions {
+interface LiveQueryClientOptions {
   readonly host: LiveQueryHost & { readonly now: () => UTCTime };
   readonly track: TrackEvent;
   /** The address of the server's sockets, without a path. */

@@ -9,7 +9,7 @@ import type { Fetch, Headers } from "./http.ts";
 import type { ErrorDetails, Service } from "./methods.ts";
 
 /** Where the calls with addresses of their own go: the session's `Backend`. */
-export interface ServiceEndpoint {
+interface ServiceEndpoint {
   readonly fetch: Fetch;
   readonly url: string;
   readonly requestHeaders: Headers;

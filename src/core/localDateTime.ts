@@ -35,6 +35,7 @@ export const TZLabel = textValue<TZLabel>({
   parse: (text) => (formatterOf(text) ? (text as TZLabel) : undefined),
   print: (zone) => zone,
   failure: (text) => `Invalid time zone: ${JSON.stringify(text)}`,
+  wrongConstant: (text) => `unsafeParseTZLabel: Invalid TZLabel: ${text}`,
 });
 export const utcTimeZone = "UTC" as TZLabel;
 
@@ -48,14 +49,13 @@ function offsetAt(instant: number, zone: TZLabel): number {
   return Date.UTC(year, month - 1, day, hours, minutes, seconds) - whole;
 }
 
-function checked(instant: number, operation: string): UTCTime {
+function checked(instant: number, operation: () => string): UTCTime {
   if (isInstant(instant)) return instant as UTCTime;
-  throw new Error(`${operation}: returned invalid datetime: ${showUTCTime(instant as UTCTime)}`);
+  throw new Error(`${operation()}: returned invalid datetime: ${showUTCTime(instant as UTCTime)}`);
 }
 
 export function utcToLocalDateTime(instant: UTCTime, zone: TZLabel): LocalDateTime {
-  const operation = `utcToLocalDateTime(${instant}, ${zone})`;
-  const wall = checked(instant, operation) + offsetAt(instant, zone);
+  const wall = checked(instant, () => `utcToLocalDateTime(${showUTCTime(instant)}, ${zone})`) + offsetAt(instant, zone);
   const shown = Math.min(Math.max(wall, instants.first), instants.last); // a placeholder time has a reading everywhere
   const date = dayOf(shown);
   return { date, time: shown - startOfDay(date) };
@@ -64,7 +64,7 @@ export function utcToLocalDateTime(instant: UTCTime, zone: TZLabel): LocalDateTi
 export function localDateTimeToUtc(zone: TZLabel, reading: LocalDateTime): UTCTime {
   const wall = startOfDay(reading.date) + reading.time;
   const near = wall - offsetAt(wall, zone);
-  return checked(wall - offsetAt(near, zone), `localDateTimeToUtc(${showLocalDateTime(reading)}, ${zone})`);
+  return checked(wall - offsetAt(near, zone), () => `localDateTimeToUtc(${showLocalDateTime(reading)}, ${zone})`);
 }
 
 /** The restaurant's business day: instants before its start of the day, in hours, belong to the day before. */

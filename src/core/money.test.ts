@@ -25,7 +25,7 @@ test.each([
   [3, 1999, 5997],
   [0, -5, 0],
   [1e9, 100, greatest],
-  [-1e9, 100, least],
+  [-1e9, 100, -greatest],
   [Infinity, 100, 0],
 ])("%s times %s hundredths are %s, halves rounded to even", (factor, amount, product) => {
   expect(scaleMoney(factor, money(amount))).toBe(product);

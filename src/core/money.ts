@@ -19,7 +19,7 @@ export function moneyFromNumber(value: number): Money {
   const magnitude = Math.abs(product);
   const whole = Math.floor(magnitude);
   const rounded = magnitude - whole === 0.5 ? whole + (whole % 2) : Math.round(magnitude);
-  return clamped(Math.sign(product) * rounded);
+  return moneyFromHundredths(Math.sign(product) * clamped(rounded));
 }
 
 export const Money: Schema<Money> = make<Money>({

@@ -16,7 +16,7 @@ import {
   orderedMultiSetFromArray,
   orderedMultiSetFromMultiSet,
 } from "./multiSet.ts";
-import { text } from "./schema.ts";
+import { equal, text } from "./schema.ts";
 
 const of = (elements: string) => multiSetFromFoldable(elements);
 
@@ -26,6 +26,15 @@ test("is written with each element as often as it occurs, ascending", () => {
   expect(read.ok && writeJsonText(multiSet(text), read.value)).toBe('["a","b","b"]');
   expect(multiSet(text).show(of("bab"))).toBe('(fromOccurArray [(Tuple "a" 1),(Tuple "b" 2)])');
   expect(decodeJsonText(multiSet(text), '["b",1]')).toEqual({ ok: false, error: "at [1]: Expected String" });
+});
+
+test("a map in any order is the same multiset", () => {
+  const unordered = new Map([
+    ["b", 1],
+    ["a", 2],
+  ]);
+  expect(equal(multiSet(text), unordered, of("aab"))).toBe(true);
+  expect(writeJsonText(multiSet(text), unordered)).toBe('["a","a","b"]');
 });
 
 test("counts never fall below one", () => {

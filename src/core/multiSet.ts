@@ -1,6 +1,7 @@
-import { array, make, order } from "./schema.ts";
+import { pair } from "./containers.ts";
+import { array, int, make, order } from "./schema.ts";
 import type { Schema } from "./schema.ts";
-import { SortedMap } from "./sortedMap.ts";
+import { sortedEntries, SortedMap } from "./sortedMap.ts";
 
 type Element = string | number;
 type Occurrence<T> = readonly [element: T, count: number];
@@ -47,11 +48,13 @@ export const multiSetRemoveAll = <T extends Element>(element: T, set: MultiSet<T
 /** The number of occurrences; `set.size` is that of distinct elements. */
 export const multiSetSize = (set: ReadonlyMap<unknown, number>): number =>
   [...set.values()].reduce((sum, count) => sum + count, 0);
-export const multiSetOccurrences = <T extends Element>(set: MultiSet<T>): readonly Occurrence<T>[] => [...set];
-export const multiSetDistinct = <T extends Element>(set: MultiSet<T>): readonly T[] => [...set.keys()];
+export const multiSetOccurrences = <T extends Element>(set: MultiSet<T>): readonly Occurrence<T>[] =>
+  sortedEntries<T, number>(ascending, set);
+export const multiSetDistinct = <T extends Element>(set: MultiSet<T>): readonly T[] =>
+  multiSetOccurrences(set).map(([element]) => element);
 /** Each element once for every occurrence, ascending. */
 export const multiSetToArray = <T extends Element>(set: MultiSet<T>): readonly T[] =>
-  [...set].flatMap(([element, count]) => Array<T>(count).fill(element));
+  multiSetOccurrences(set).flatMap(([element, count]) => Array<T>(count).fill(element));
 
 export const multiSetUnion = <T extends Element>(a: MultiSet<T>, b: MultiSet<T>): MultiSet<T> =>
   multiSetFromOccurrences([...a, ...b]);
@@ -65,26 +68,19 @@ export function multiSetOccurrencesInOrder<T extends Element>(
   elements: Iterable<T>,
   set: MultiSet<T>,
 ): readonly Occurrence<T>[] {
-  const inTurn = new Set([...elements, ...set.keys()]);
+  const inTurn = new Set([...elements, ...multiSetDistinct(set)]);
   return [...inTurn].filter((element) => set.has(element)).map((element) => [element, multiSetCount(element, set)]);
 }
 
 /** A multiset written as an array that holds each element as often as it occurs. */
 export function multiSet<T extends Element>(element: Schema<T>): Schema<MultiSet<T>> {
   const elements = array(element);
-  const occurrences = array(
-    make<Occurrence<T>>({
-      encode: ([member]) => element.encode(member),
-      read: (json, form) => [element.read(json, form), 1],
-      compare: ([a, countOfA], [b, countOfB]) => order<Element>(a, b) || countOfA - countOfB,
-      show: ([member, count]) => `(Tuple ${element.show(member)} ${count})`,
-    }),
-  );
+  const occurrences = array(pair(element, int));
   return make<MultiSet<T>>({
     encode: (set) => elements.encode(multiSetToArray(set)),
-    read: (json, form) => multiSetFromOccurrences(occurrences.read(json, form)),
-    compare: (a, b) => occurrences.compare([...a], [...b]),
-    show: (set) => `(fromOccurArray ${occurrences.show([...set])})`,
+    read: (json, form) => multiSetFromFoldable(elements.read(json, form)),
+    compare: (a, b) => occurrences.compare(multiSetOccurrences(a), multiSetOccurrences(b)),
+    show: (set) => `(fromOccurArray ${occurrences.show(multiSetOccurrences(set))})`,
   });
 }
 

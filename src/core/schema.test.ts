@@ -75,6 +75,17 @@ test("objects with missing, additional or reordered keys read as the declared fi
   expect(unsafeDecode(Payment, { tag: "Cash", contents: 5 })).toEqual({ tag: "Cash" });
 });
 
+test("fields may be called like what every object has", () => {
+  const Odd = record({ ["__proto__"]: optional(text), constructor: optional(text), toString: text });
+  const read = unsafeDecode(Odd, JSON.parse('{"toString":"a","__proto__":"b"}') as Json);
+  expect(Object.entries(read)).toEqual([
+    ["toString", "a"],
+    ["constructor", undefined],
+    ["__proto__", "b"],
+  ]);
+  expect(errorsOf(Odd, {})).toEqual(['Error at property "toString": Type mismatch: expected String, found Undefined']);
+});
+
 test.each<[Any, Json, string, string[]]>([
   [text, 5, "Expected String", ["Type mismatch: expected String, found Number"]],
   [int, 3.5, "Expected Int", ["Type mismatch: expected Int, found Number"]],

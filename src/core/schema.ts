@@ -58,6 +58,8 @@ export const make = <T>(parts: Omit<Schema<T>, "Type">): Schema<T> => parts as S
 export const order = <T extends string | number | boolean>(a: T, b: T): number => (a < b ? -1 : a > b ? 1 : 0);
 export const isObject = (json: Input): json is JsonObject =>
   typeof json === "object" && json !== null && !Array.isArray(json);
+/** A property of the object's own: a missing "constructor" is missing. */
+const property = (json: JsonObject, label: string): Input => (Object.hasOwn(json, label) ? json[label] : undefined);
 export const plain = (message: string): ForeignError => ({ tag: "ForeignError", message });
 export const at = (key: string | number, inner: ForeignError): ForeignError =>
   typeof key === "number" ? { tag: "ErrorAtIndex", index: key, inner } : { tag: "ErrorAtProperty", key, inner };
@@ -151,7 +153,7 @@ function quickReader(fields: readonly (readonly [string, Any])[]): (json: JsonOb
       expected = found;
       return json;
     }
-    const taken = Object.fromEntries(expected.map(({ label }) => [label, json[label]!]));
+    const taken = Object.fromEntries(expected.map(({ label }) => [label, property(json, label)!]));
     return isExpected(taken) ? taken : adapt(taken);
   }
   return (json) => {
@@ -184,7 +186,7 @@ export function record<F extends Fields>(fields: F): Schema<RecordOf<F>> {
       if (form === "quick") return readQuickly(json);
       const inTurn = form === "message" ? ascending : descending;
       return Object.fromEntries(
-        inTurn.map(([label, { read }]) => [label, within(label, () => read(json[label], form))]),
+        inTurn.map(([label, { read }]) => [label, within(label, () => read(property(json, label), form))]),
       );
     },
     compare: (a, b) => ascending.reduce((result, [label, field]) => result || field.compare(a[label], b[label]), 0),

@@ -73,12 +73,15 @@ export const SortedMap: new <K, V>(keys: Order<K>, entries?: Iterable<readonly [
 export type SortedSet<T> = ReadonlySet<T>;
 export const SortedSet: new <T>(elements: Order<T>, members?: Iterable<T>) => SortedSet<T> = AscendingSet;
 
+/** The entries of any map in ascending order of their keys. */
+export const sortedEntries = <K, V>(keys: Order<K>, map: ReadonlyMap<K, V>): readonly (readonly [K, V])[] => [
+  ...(map instanceof AscendingMap ? (map as ReadonlyMap<K, V>) : new SortedMap(keys, map)),
+];
+
 /** What all maps have in common, whatever their JSON looks like. */
 function mapOf<K, V>(key: Schema<K>, value: Schema<V>) {
   const entries = array(pair(key, value));
-  const sorted = (map: ReadonlyMap<K, V>): (readonly [K, V])[] => [
-    ...(map instanceof AscendingMap ? map : new SortedMap(key, map)),
-  ];
+  const sorted = (map: ReadonlyMap<K, V>) => sortedEntries(key, map);
   return {
     sorted,
     compare: (a: ReadonlyMap<K, V>, b: ReadonlyMap<K, V>) => entries.compare(sorted(a), sorted(b)),

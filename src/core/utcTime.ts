@@ -49,6 +49,7 @@ export const UTCTime = textValue<UTCTime>({
   parse,
   print: showUTCTime,
   failure: (text) => `Invalid ISO8601 datetime: ${JSON.stringify(text)}`,
+  wrongConstant: () => "invalid datetime",
 });
 
 export const nowUTCTime = (): UTCTime => Date.now() as UTCTime;

@@ -8,6 +8,7 @@ const identifier = <Name extends string>() =>
     parse: (text) => (form.test(text) ? (text as Branded<string, Name>) : undefined),
     print: (id) => id,
     failure: (text) => `Invalid UUID: ${JSON.stringify(text)}`,
+    wrongConstant: (text) => `Invalid UUID: ${text}`,
   });
 
 /** Lower-case hexadecimal text in groups of 8, 4, 4, 4 and 12. */

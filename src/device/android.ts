@@ -1,3 +1,4 @@
+import { errorText } from "../core/errorText.ts";
 import type { Json } from "../core/schema.ts";
 import { abortable } from "../core/task.ts";
 import { deployment } from "../model/deployment.ts";
@@ -5,12 +6,12 @@ import type { AppConfig, Environment } from "./appConfig.ts";
 import { androidPosition, phoneBackgroundLocation } from "./backgroundLocation.ts";
 import { captureUserReportedErrorMessage } from "./crashReports.ts";
 import { hostGlobals } from "./hostGlobals.ts";
-import { deliverPushMessage, deviceChecks, deviceFixes, idleDevice } from "./mobileDevice.ts";
+import { byName, deliverPushMessage, deviceChecks, deviceFixes, idleDevice } from "./mobileDevice.ts";
 import type { Download, MobileDevice, UpgradeAction } from "./mobileDevice.ts";
 import { fetchResult, phoneFetchOptions } from "./nativeFetch.ts";
-import { callNative, hostErrorText, listenNative } from "./nativePlugin.ts";
+import { callNative, listenNative } from "./nativePlugin.ts";
 import { phonePlugins, tellNative } from "./phonePlugins.ts";
-import { byName, phoneServices, storePage } from "./phoneServices.ts";
+import { phoneServices, storePage } from "./phoneServices.ts";
 import type { SoundPlayer } from "./sounds.ts";
 
 /** Copies the page's storage into the phone's own, without the login. Waits for nothing: the app may be about to end. */
@@ -20,7 +21,7 @@ function backUpLocalStorage(): void {
   const { nativeStorage } = phonePlugins();
   nativeStorage.clear(
     () => {},
-    (error) => console.error(`[NativeStorage] Unable to clear: ${hostErrorText(error)}`),
+    (error) => console.error(`[NativeStorage] Unable to clear: ${errorText(error)}`),
   );
   for (const key of Object.keys(localStorage).filter((name) => name !== "authToken")) {
     nativeStorage.setItem(
@@ -29,7 +30,7 @@ function backUpLocalStorage(): void {
       () => console.log(`[NativeStorage] Saved ${key}`),
       (error) => {
         captureUserReportedErrorMessage("NativeStorage save error", undefined, {});
-        console.error(`[NativeStorage] Unable to save ${key}: ${hostErrorText(error)}`);
+        console.error(`[NativeStorage] Unable to save ${key}: ${errorText(error)}`);
       },
     );
   }
@@ -42,7 +43,7 @@ function packageUrl(environment: Environment): string {
 
 function downloadAndInstall(url: string, { onProgress, onDownloadSuccess, onError }: Download): void {
   const { packageUpdater } = phonePlugins();
-  const fail = (error: unknown): void => onError(hostErrorText(error));
+  const fail = (error: unknown): void => onError(errorText(error));
   packageUpdater.download(
     url,
     () => {

@@ -10,14 +10,7 @@ import type { MobileDevice, PushMessage } from "./mobileDevice.ts";
 import { pushMessageJson, startWebPush } from "./pushSdk.ts";
 import type { WebPush } from "./pushSdk.ts";
 import { simulatedBluetooth } from "./simulatedBluetooth.ts";
-import {
-  newSoundPlayer,
-  playAlertSound,
-  playIncomingOrderBell,
-  playKdsBell,
-  stopAllSounds,
-  stopIncomingOrderBell,
-} from "./sounds.ts";
+import { newSoundPlayer, soundOperations } from "./sounds.ts";
 
 /** The message that the worker's post carries: as the SDK forwards it, or as our own worker does. */
 function forwardedMessage(data: Json): JsonObject | undefined {
@@ -89,13 +82,13 @@ async function requestToken(push: WebPush): Promise<string | undefined> {
 /** The page in a plain browser. */
 export function webDevice(config: AppConfig): MobileDevice {
   const isTestRun = hostGlobals.E2E === true;
-  const sounds = newSoundPlayer();
   let configurationChanged = (): void => {};
   const pushStart = newPushStart(config.appVersion);
   const whenStarted = (use: (push: WebPush) => void): void => startTask(async () => use(await pushStart.started));
 
   return {
     ...idleDevice,
+    ...soundOperations(newSoundPlayer()),
     getDeviceName: () => "Web",
     getDeviceInfo: () => ({ ...idleDevice.getDeviceInfo(), platform: "Web", platformVersion: navigator.userAgent }),
     enableBackgroundStuff: () => console.log("[Fake Background] Enabled"),
@@ -125,12 +118,6 @@ export function webDevice(config: AppConfig): MobileDevice {
     onPushNotification: (handler) => whenStarted((push) => listenForMessages(push, handler)),
     analyticsSetUserId: (id) => whenStarted((push) => push.setUserId(id)),
     logAnalytics: (name, parameters) => startTask(async () => (await pushStart.latest())?.logEvent(name, parameters)),
-
-    playAlert: () => playAlertSound(sounds),
-    playIncomingOrder: () => playIncomingOrderBell(sounds),
-    playKdsNewOrder: () => playKdsBell(sounds),
-    stopNoise: () => stopAllSounds(sounds),
-    stopIncomingOrder: () => stopIncomingOrderBell(sounds),
 
     printBackend: () => [{ tag: "WebPrint" }],
     bluetooth: simulatedBluetooth,

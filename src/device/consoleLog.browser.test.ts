@@ -1,23 +1,26 @@
 import { openDB } from "idb";
 import { afterAll, afterEach, expect, test, vi } from "vitest";
 
-// The capture replaces the console of the page, which all test files share.
+// The capture replaces the console of the page, which all test files share. Another file may have started the page's own log,
+// which has to be through before the test's copy begins.
 const before = { ...console };
+await (await import("./consoleLog.ts")).exportLogs();
 const quiet = vi.fn<(...values: unknown[]) => void>();
 Object.assign(console, { log: quiet, warn: quiet, error: quiet, debug: quiet, info: quiet });
 // A database as an earlier program left it.
 const old = await openDB("LogsDatabase", 10, {
-  upgrade: (database) =>
-    void database
-      .createObjectStore("logs", { keyPath: "id", autoIncrement: true })
-      .createIndex("timestamp", "timestamp"),
+  upgrade(database) {
+    database.deleteObjectStore("logs");
+    database.createObjectStore("logs", { keyPath: "id", autoIncrement: true }).createIndex("timestamp", "timestamp");
+  },
 });
 await old.clear("logs");
 const daysAgo = (days: number): string => new Date(Date.now() - days * 86_400_000).toISOString();
 for (const days of [4, 2]) {
   await old.add("logs", { timestamp: daysAgo(days), sessionId: "s", level: "LOG", message: `${days} days ago` });
 }
-const { exportLogs, removeOldLogs } = await import("./consoleLog.ts");
+const copy = "./consoleLog.ts?copy";
+const { exportLogs, removeOldLogs } = (await import(/* @vite-ignore */ copy)) as typeof import("./consoleLog.ts");
 const { sessionId } = await import("./sessionId.ts");
 const lines = async (maxBytes?: number): Promise<readonly string[]> => (await exportLogs(maxBytes)).split("\n");
 const messages = async (maxBytes?: number): Promise<readonly (string | undefined)[]> =>

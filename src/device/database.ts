@@ -7,13 +7,13 @@ type Mode = "readonly" | "readwrite";
 export type Store<M extends Mode = Mode> = IDBPObjectStore<unknown, [string], string, M>;
 
 /** One table of an indexed database. Every operation ends, also where the browser never answers. */
-export interface DatabaseTable {
+interface DatabaseTable {
   /** Fails when the database can't be opened. The next operation tries again. */
   readonly opened: Promise<unknown>;
   /** Runs the body in a transaction; fulfilled once the changes are stored. */
   readonly use: <M extends Mode, T>(mode: M, body: (store: Store<M>) => Promise<T>) => Promise<T>;
 }
-export interface TableOptions {
+interface TableOptions {
   readonly name: string;
   /** Without one the database is opened as it is. */
   readonly version?: number;

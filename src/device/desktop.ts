@@ -11,14 +11,7 @@ import { pushMessageJson, readPushSettings, startWebAnalytics } from "./pushSdk.
 import type { WebAnalytics } from "./pushSdk.ts";
 import { simulatedBluetooth } from "./simulatedBluetooth.ts";
 import { installSocketShim } from "./socketShim.ts";
-import {
-  newSoundPlayer,
-  playAlertSound,
-  playIncomingOrderBell,
-  playKdsBell,
-  stopAllSounds,
-  stopIncomingOrderBell,
-} from "./sounds.ts";
+import { newSoundPlayer, soundOperations } from "./sounds.ts";
 
 /** The system's notifications, each kept by its id so that it can be taken back. */
 function systemNotifications(): Pick<MobileDevice, "scheduleNotification" | "clearNotification"> {
@@ -69,7 +62,6 @@ export function desktopDevice(config: AppConfig, shell: DesktopBridge): MobileDe
   const { platform, appVersion } = config;
   const { pushReceiver } = shell;
   if (hostGlobals.SocketAPI !== undefined) installSocketShim(hostGlobals.SocketAPI);
-  const sounds = newSoundPlayer();
   const analytics = startWebAnalytics(appVersion).catch((error: unknown) => {
     console.error("Unable to start analytics", error);
     return undefined;
@@ -82,6 +74,7 @@ export function desktopDevice(config: AppConfig, shell: DesktopBridge): MobileDe
 
   return {
     ...idleDevice,
+    ...soundOperations(newSoundPlayer()),
     ...systemNotifications(),
     getDeviceName: () => `Desktop ${platform}`,
     getDeviceInfo: () => ({
@@ -109,12 +102,6 @@ export function desktopDevice(config: AppConfig, shell: DesktopBridge): MobileDe
       }),
     analyticsSetUserId: (id) => withAnalytics((started) => started.setUserId(id)),
     logAnalytics: (name, parameters) => withAnalytics((started) => started.logEvent(name, parameters)),
-
-    playAlert: () => playAlertSound(sounds),
-    playIncomingOrder: () => playIncomingOrderBell(sounds),
-    playKdsNewOrder: () => playKdsBell(sounds),
-    stopNoise: () => stopAllSounds(sounds),
-    stopIncomingOrder: () => stopIncomingOrderBell(sounds),
 
     printBackend: () => [{ tag: "WebPrint" }, { tag: "ElectronPrint" }],
     bluetooth: simulatedBluetooth,

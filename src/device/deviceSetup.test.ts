@@ -7,8 +7,7 @@ import type { AppConfig } from "./appConfig.ts";
 import { allConfigurationIssues, configurationIssues } from "./configurationIssues.ts";
 import type { ConfigurationIssue } from "./configurationIssues.ts";
 import { configurationIssueFix, locationTrackingStatus, newDeviceSetup } from "./deviceSetup.ts";
-import { deviceChecks, deviceFixes, idleDevice } from "./mobileDevice.ts";
-import { byName } from "./phoneServices.ts";
+import { byName, deviceChecks, deviceFixes, idleDevice } from "./mobileDevice.ts";
 
 const page = globalThis as { config?: unknown };
 const texts = ["alertUrl", "appVersion", "cmsUrl", "currentBackendUrl", "defaultBackendUrl", "embedMapApiKey"];

@@ -45,7 +45,7 @@ export function configurationIssueFix(
   return fix && device[fix];
 }
 
-export interface DeviceSetupOptions {
+interface DeviceSetupOptions {
   readonly device: Pick<MobileDevice, DeviceCheck | DeviceFix | "onConfigurationChanged" | "onResume">;
   readonly backend: {
     readonly reportConfigurationIssues: (request: ReportConfigurationIssues, signal: AbortSignal) => Promise<unknown>;

@@ -1,4 +1,5 @@
 import { onCleanup } from "../core/environment.ts";
+import { errorText } from "../core/errorText.ts";
 import { debugLog } from "../core/log.ts";
 import { exposeDebugAction } from "../core/pageHooks.ts";
 import { startTask } from "../core/task.ts";
@@ -25,9 +26,6 @@ export interface EventLogConfiguration {
   readonly maxBatchSize: number;
 }
 
-/** A full disk has a name, but no message. */
-const reasonOf = (error: unknown): string => (error instanceof Error ? error.message || error.name : String(error));
-
 /** Flushes at intervals until the scope of the running build ends. */
 export function newEventLog(configuration: EventLogConfiguration): EventLog {
   const { sendEvents, timer, storage, flushThreshold, flushInterval, maxBatchSize } = configuration;
@@ -52,7 +50,7 @@ export function newEventLog(configuration: EventLogConfiguration): EventLog {
     try {
       await sendBatch();
     } catch (error) {
-      console.error(`Failed to flush EventLog: ${reasonOf(error)}`);
+      console.error(`Failed to flush EventLog: ${errorText(error)}`);
     } finally {
       isFlushing = false;
     }
@@ -63,7 +61,7 @@ export function newEventLog(configuration: EventLogConfiguration): EventLog {
       const { numEvents } = await storage.store(event);
       if (numEvents >= flushThreshold) await flush();
     } catch (error) {
-      console.error(`Failed to track event in EventLog: ${reasonOf(error)}`);
+      console.error(`Failed to track event in EventLog: ${errorText(error)}`);
     }
   }
 

@@ -5,11 +5,11 @@ import type { AppConfig } from "./appConfig.ts";
 import { iosPosition, phoneBackgroundLocation } from "./backgroundLocation.ts";
 import { hostGlobals } from "./hostGlobals.ts";
 import type { PushMessagingPlugin } from "./hostGlobals.ts";
-import { deliverPushMessage } from "./mobileDevice.ts";
+import { byName, deliverPushMessage } from "./mobileDevice.ts";
 import type { MobileDevice } from "./mobileDevice.ts";
 import { fetchResult, phoneFetchOptions } from "./nativeFetch.ts";
 import { vekNative } from "./nativePlugin.ts";
-import { byName, phoneServices, storePage } from "./phoneServices.ts";
+import { phoneServices, storePage } from "./phoneServices.ts";
 import type { SoundPlayer } from "./sounds.ts";
 
 const checks = [

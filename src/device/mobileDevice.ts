@@ -74,7 +74,7 @@ export interface BackgroundLocation {
   readonly stop: () => void;
 }
 
-export interface VekCallerConfiguration {
+interface VekCallerConfiguration {
   readonly restaurantId: number;
   readonly reportUrl: string;
   readonly authToken: string;
@@ -120,6 +120,10 @@ export const deviceFixes = [
   "fixNotificationPermission",
 ] as const;
 export type DeviceFix = (typeof deviceFixes)[number];
+
+/** One operation for each name. */
+export const byName = <N extends string, T>(names: readonly N[], make: (name: N) => T) =>
+  Object.fromEntries(names.map((name) => [name, make(name)])) as { readonly [K in N]: T };
 
 type Checks = { readonly [C in DeviceCheck]: (signal: AbortSignal) => Promise<boolean> };
 type Fixes = { readonly [F in DeviceFix]: () => void };
@@ -188,7 +192,7 @@ export interface MobileDevice extends Checks, Fixes {
   readonly checkForUpgrades: ((signal: AbortSignal) => Promise<boolean>) | undefined;
   readonly upgradeAction: UpgradeAction | undefined;
 }
-export interface SilentPrintJob {
+interface SilentPrintJob {
   readonly printerName: string | undefined;
   readonly html: string;
   readonly copies: number;
@@ -198,8 +202,6 @@ const nothing = (): void => {};
 const installNothing = () => nothing;
 const no = (): Promise<boolean> => Promise.resolve(false);
 const done = (): Promise<void> => Promise.resolve();
-const named = <N extends string, T>(names: readonly N[], value: T) =>
-  Object.fromEntries(names.map((name) => [name, value])) as { readonly [K in N]: T };
 
 const idleBluetooth: BluetoothSerial = {
   enable: done,
@@ -215,8 +217,8 @@ const idleBluetooth: BluetoothSerial = {
 
 /** A device that can do nothing: each host takes it over and replaces what it can. */
 export const idleDevice: MobileDevice = {
-  ...named(deviceChecks, no),
-  ...named(deviceFixes, nothing),
+  ...byName(deviceChecks, () => no),
+  ...byName(deviceFixes, () => nothing),
   onBackButton: installNothing,
   onPause: installNothing,
   onResume: installNothing,

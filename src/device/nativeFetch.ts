@@ -1,9 +1,9 @@
+import { errorText } from "../core/errorText.ts";
 import type { Result } from "../core/result.ts";
 import { int, record, text, unsafeDecode } from "../core/schema.ts";
 import type { Json } from "../core/schema.ts";
 import { abortable } from "../core/task.ts";
 import type { FetchRequest, FetchResponse } from "./mobileDevice.ts";
-import { hostErrorText } from "./nativePlugin.ts";
 
 const response = record({ status: int, text });
 
@@ -20,6 +20,6 @@ export async function fetchResult(
     return { ok: true, value: unsafeDecode(response, (await abortable(answer, signal)) as Json) };
   } catch (error) {
     if (signal.aborted) throw error;
-    return { ok: false, error: hostErrorText(error) };
+    return { ok: false, error: errorText(error) };
   }
 }

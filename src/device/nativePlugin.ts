@@ -1,11 +1,6 @@
+import { errorText } from "../core/errorText.ts";
 import type { Json } from "../core/schema.ts";
 import { hostGlobals } from "./hostGlobals.ts";
-
-/** What a host says of a failure, as a text. */
-export function hostErrorText(error: unknown): string {
-  if (typeof error === "string") return error;
-  return error instanceof Error ? error.message : String(JSON.stringify(error));
-}
 
 function bridge(): NonNullable<typeof hostGlobals.phoneBridge> {
   if (hostGlobals.phoneBridge === undefined) throw new Error("The phone bridge is missing");
@@ -15,7 +10,7 @@ function bridge(): NonNullable<typeof hostGlobals.phoneBridge> {
 /** One call of a native service; fails with the host's text. */
 export const callNative = (service: string, action: string, args: readonly Json[] = []): Promise<unknown> =>
   new Promise((resolve, reject) => {
-    bridge().call(service, action, args, resolve, (error) => reject(new Error(hostErrorText(error))));
+    bridge().call(service, action, args, resolve, (error) => reject(new Error(errorText(error))));
   });
 
 /** The same for an action that succeeds again and again; its failures are ignored. */

@@ -3,7 +3,9 @@ import { decodeAppConfig } from "./appConfig.ts";
 import { surveySettings } from "./pageSnippets.ts";
 
 const page = globalThis as { config?: unknown; sessionId?: string };
-const { buildPageConfig } = await import("./pageConfig.ts");
+/** Runs a module again, as a further page would. */
+const loadAnew = <M>(file: string, copy: string) => import(/* @vite-ignore */ `./${file}?${copy}`) as Promise<M>;
+const { buildPageConfig } = await loadAnew<typeof import("./pageConfig.ts")>("pageConfig.ts", "page");
 const nothing = (): undefined => undefined;
 const storage = (items: { readonly [key: string]: string }) => (key: string) => items[key];
 
@@ -45,10 +47,8 @@ test("A survey is asked for only where a restaurant has a till", () => {
 });
 
 test("A reload keeps the session identifier, a copied tab gets its own", async () => {
-  const load = async (copy: string): Promise<string> => {
-    const module = (await import(/* @vite-ignore */ `./sessionId.ts?${copy}`)) as { readonly sessionId: string };
-    return module.sessionId;
-  };
+  const load = async (copy: string): Promise<string> =>
+    (await loadAnew<typeof import("./sessionId.ts")>("sessionId.ts", copy)).sessionId;
   const first = await load("first");
   expect(sessionStorage.getItem("_sessionId")).toBeNull();
   expect(await load("copiedTab")).not.toBe(first);

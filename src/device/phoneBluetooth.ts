@@ -1,3 +1,4 @@
+import { errorText } from "../core/errorText.ts";
 import { showErrors } from "../core/jsonText.ts";
 import { array, decode } from "../core/schema.ts";
 import type { Json } from "../core/schema.ts";
@@ -5,7 +6,7 @@ import { abortable } from "../core/task.ts";
 import { BluetoothDeviceInfo } from "../model/printing/hostPrinters.ts";
 import type { BluetoothSerialPlugin } from "./hostGlobals.ts";
 import type { BluetoothSerial } from "./mobileDevice.ts";
-import { callNative, hostErrorText } from "./nativePlugin.ts";
+import { callNative } from "./nativePlugin.ts";
 import { phonePlugins } from "./phonePlugins.ts";
 
 type Answer = (value: unknown) => void;
@@ -17,7 +18,7 @@ const ask = (
 ): Promise<unknown> =>
   abortable(
     new Promise((resolve, reject) => {
-      call(phonePlugins().bluetoothSerial, resolve, (error) => reject(new Error(hostErrorText(error))));
+      call(phonePlugins().bluetoothSerial, resolve, (error) => reject(new Error(errorText(error))));
     }),
     signal,
   );
@@ -29,7 +30,7 @@ function readDevices(found: unknown): readonly BluetoothDeviceInfo[] {
 }
 
 /** A scan finds a device several times, often without its name at first. */
-export function uniqueDevices(found: readonly BluetoothDeviceInfo[]): readonly BluetoothDeviceInfo[] {
+function uniqueDevices(found: readonly BluetoothDeviceInfo[]): readonly BluetoothDeviceInfo[] {
   const names = new Map<string, string | undefined>();
   for (const { address, name } of found) names.set(address, name ?? names.get(address));
   return Array.from(names, ([address, name]) => ({ address, name }));

@@ -4,15 +4,11 @@ import { idleDevice } from "./mobileDevice.ts";
 import type { LocalNotification, MobileDevice, UpgradeAction } from "./mobileDevice.ts";
 import { phoneBluetooth } from "./phoneBluetooth.ts";
 import { phonePlugins, tellNative } from "./phonePlugins.ts";
-import { playAlertSound, playIncomingOrderBell, playKdsBell, stopAllSounds, stopIncomingOrderBell } from "./sounds.ts";
+import { soundOperations } from "./sounds.ts";
 import type { SoundPlayer } from "./sounds.ts";
 
-/** One operation for each name. */
-export const byName = <N extends string, T>(names: readonly N[], make: (name: N) => T) =>
-  Object.fromEntries(names.map((name) => [name, make(name)])) as { readonly [K in N]: T };
-
 /** Runs the handler at each event of the phone bridge until the returned remover is called. */
-export function onBridgeEvent(name: "backbutton" | "deviceready" | "pause" | "resume", handler: () => void) {
+function onBridgeEvent(name: "backbutton" | "deviceready" | "pause" | "resume", handler: () => void) {
   console.log(`installing handler for ${name}`);
   const listener = (): void => {
     console.log(`event: ${name}`);
@@ -61,13 +57,16 @@ export function phoneServices(sounds: SoundPlayer): MobileDevice {
     wakeup();
     bringToForeground();
   };
-  const awake = (play: (player: SoundPlayer) => void) => (): void => {
-    wakeUp();
-    play(sounds);
-  };
 
   return {
     ...idleDevice,
+    ...soundOperations({
+      start(sound) {
+        wakeUp();
+        sounds.start(sound);
+      },
+      stop: sounds.stop,
+    }),
     isMobileDevice: true,
     pollingInterval: 120,
     tcpSocketsAvailable: true,
@@ -132,11 +131,5 @@ export function phoneServices(sounds: SoundPlayer): MobileDevice {
       console.log(`[Analytics] Event: ${name} ${JSON.stringify(parameters)}`);
       phonePlugins().analytics.logEvent(name, parameters);
     },
-
-    playAlert: awake(playAlertSound),
-    playIncomingOrder: awake(playIncomingOrderBell),
-    playKdsNewOrder: awake(playKdsBell),
-    stopNoise: () => stopAllSounds(sounds),
-    stopIncomingOrder: () => stopIncomingOrderBell(sounds),
   };
 }

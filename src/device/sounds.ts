@@ -34,6 +34,15 @@ export const playKdsBell = (player: SoundPlayer): void => player.start(kdsOrder)
 export const stopIncomingOrderBell = (player: SoundPlayer): void => player.stop(incomingOrder.soundName);
 export const stopAllSounds = (player: SoundPlayer): void => player.stop();
 
+/** The device's operations for these sounds. */
+export const soundOperations = (player: SoundPlayer) => ({
+  playAlert: () => playAlertSound(player),
+  playIncomingOrder: () => playIncomingOrderBell(player),
+  playKdsNewOrder: () => playKdsBell(player),
+  stopNoise: () => stopAllSounds(player),
+  stopIncomingOrder: () => stopIncomingOrderBell(player),
+});
+
 interface Vibrator {
   readonly vibrate: (mode: VibrationMode) => void;
   readonly stopVibrate: () => void;

@@ -1,8 +1,8 @@
+import { errorText } from "../core/errorText.ts";
 import { abortable } from "../core/task.ts";
 import { hostTimer } from "../core/timer.ts";
 import { hostGlobals } from "./hostGlobals.ts";
 import type { PlatformSocket } from "./hostGlobals.ts";
-import { hostErrorText } from "./nativePlugin.ts";
 
 export interface TcpAddress {
   readonly host: string;
@@ -43,7 +43,7 @@ function newSocket(): ReceiveBuffer {
     connection.hasClosed = true;
     connection.wake();
   };
-  socket.onError = (error) => console.error(`Socket: ${hostErrorText(error)}`);
+  socket.onError = (error) => console.error(`Socket: ${errorText(error)}`);
   return connection;
 }
 
@@ -79,7 +79,7 @@ function openConnection({ host, port }: TcpAddress, limit: number, signal: Abort
         end();
         resolve(connection);
       },
-      (error) => console.error(`Socket: Failed to connect: "${hostErrorText(error)}"`),
+      (error) => console.error(`Socket: Failed to connect: "${errorText(error)}"`),
     );
   });
 }
@@ -88,7 +88,7 @@ const closeSocket = (socket: PlatformSocket): Promise<void> =>
   new Promise((resolve, reject) => {
     const state = socketState(socket);
     if (state !== "Opened" && state !== "Opening") return resolve();
-    socket.close(resolve, (error) => reject(new Error(hostErrorText(error))));
+    socket.close(resolve, (error) => reject(new Error(errorText(error))));
   });
 
 /** Connects within so many milliseconds, runs the action and closes the connection, however the action ends. */
@@ -122,7 +122,7 @@ export const withTcpSocket = <T>(
 const write = ({ socket }: ReceiveBuffer, bytes: Uint8Array, signal: AbortSignal): Promise<void> =>
   abortable(
     new Promise((resolve, reject) => {
-      socket.write(bytes, resolve, (error) => reject(new Error(hostErrorText(error))));
+      socket.write(bytes, resolve, (error) => reject(new Error(errorText(error))));
     }),
     signal,
   );
@@ -133,7 +133,7 @@ export async function socketSendText(text: string, connection: ReceiveBuffer, si
   try {
     await write(connection, bytes, signal);
   } catch (error) {
-    console.error(`Socket: failed to send: ${text}, error: ${hostErrorText(error)}`);
+    console.error(`Socket: failed to send: ${text}, error: ${errorText(error)}`);
     throw error;
   }
   console.log(`Socket: > ${text}`);
@@ -147,7 +147,7 @@ export async function socketSendBytes(
   try {
     await write(connection, bytes, signal);
   } catch (error) {
-    console.error(`Socket: Failed to send: [binary buffer], error: ${hostErrorText(error)}`);
+    console.error(`Socket: Failed to send: [binary buffer], error: ${errorText(error)}`);
     throw error;
   }
   console.log("Socket: > [binary buffer]");

@@ -8,13 +8,13 @@ import type { TrackEvent } from "../core/timeTrace.ts";
 import { hostTimer } from "../core/timer.ts";
 import { nowUTCTime } from "../core/utcTime.ts";
 import type { AppConfig } from "../device/appConfig.ts";
-import { newEventLog, trackNamedEvent } from "../device/eventLog.ts";
-import { openEventLogStorage } from "../device/eventLogStorage.ts";
+import { trackNamedEvent } from "../device/eventLog.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
 import { currentLocale, localeCode, setGlobalLocale } from "../i18n/locale.ts";
 import { runPageUntilResult } from "../ui/pageFlow.ts";
 import { mainMode } from "./main/mainMode.ts";
+import { openEventLog } from "./openEventLog.ts";
 import { registerPushMessages } from "./pushRegistration.ts";
 import { guardDummyLinks } from "./routes/dummyLinks.ts";
 import { loadStaffInfoPage } from "./start/loadStaffInfoPage.ts";
@@ -30,15 +30,8 @@ const host: BackendHost = {
 };
 
 /** Its events stay on this device: nobody has logged in yet whose token could send them. */
-function startLogBeforeLogin({ environment }: AppConfig): TrackEvent {
-  const log = newEventLog({
-    sendEvents: () => Promise.resolve(false),
-    timer: hostTimer,
-    storage: openEventLogStorage("eventlog_unauth"),
-    flushThreshold: environment === "development" ? 1 : 10,
-    flushInterval: 2,
-    maxBatchSize: 100,
-  });
+function startLogBeforeLogin(config: AppConfig): TrackEvent {
+  const log = openEventLog("eventlog_unauth", config, () => Promise.resolve(false));
   return (name, attributes) => trackNamedEvent(log, name, attributes);
 }
 

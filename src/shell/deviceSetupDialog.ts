@@ -20,7 +20,7 @@ import { listCol, listItemText, paragraph } from "../ui/elements.ts";
 import { iconWith } from "../ui/icon.ts";
 import { iconBlock } from "../ui/icons.ts";
 
-export type DeviceSetupPage =
+type DeviceSetupPage =
   | { readonly tag: "IssueList" }
   /** What people must agree to before the fix runs. */
   | {
@@ -30,7 +30,7 @@ export type DeviceSetupPage =
       readonly accept: () => void;
     };
 
-export interface DeviceSetupDialogState {
+interface DeviceSetupDialogState {
   readonly route: Dynamic<DeviceSetupPage>;
   readonly currentIssues: Dynamic<ReadonlySet<ConfigurationIssue>>;
   /** What the issue's button does; absent where the device can't mend it. */

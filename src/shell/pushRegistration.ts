@@ -5,7 +5,7 @@ import { newRootEvent } from "../fennic/event.ts";
 import type { MainModeEnv, PushTokenState } from "./main/main.ts";
 
 /** Push messages and their token, for as long as the page lives: each login session takes the token as it finds it. */
-export interface PushRegistration {
+interface PushRegistration {
   readonly messageReceived: MainModeEnv["messageReceived"];
   readonly token: MainModeEnv["fcmToken"];
 }

@@ -28,7 +28,7 @@ const toEntry = ({ action, alarm, alert, iconCodepoint }: SystemAlert): AlertEnt
   alarm,
 });
 
-export interface CmsAlertsOptions {
+interface CmsAlertsOptions {
   readonly fetch: Fetch;
   /** The content server. */
   readonly url: string;

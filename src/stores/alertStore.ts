@@ -22,7 +22,7 @@ const alertEntry = record({
 });
 /** A notice of the platform's operators as its source has it; the icon's code point in hexadecimal digits. */
 export interface AlertEntry extends TypeOf<typeof alertEntry> {}
-export type FetchedAlerts = Result<readonly AlertEntry[], string>;
+type FetchedAlerts = Result<readonly AlertEntry[], string>;
 export type AlertSource = (signal: AbortSignal) => Promise<FetchedAlerts>;
 const fetchedAlerts: Schema<FetchedAlerts> = either(text, array<AlertEntry>(alertEntry));
 
@@ -44,7 +44,7 @@ export interface AlertStore {
   readonly triggerSync: () => void;
 }
 
-export interface AlertStoreOptions {
+interface AlertStoreOptions {
   readonly timer: Timer;
   readonly device: Pick<MobileDevice, "playAlert">;
   readonly logAnalytics: (event: string) => void;

@@ -1,4 +1,5 @@
 import type { Backend } from "../backend/backend.ts";
+import { errorText } from "../core/errorText.ts";
 import { bool, record, text } from "../core/schema.ts";
 import type { Schema, TypeOf } from "../core/schema.ts";
 import type { Storage } from "../core/storage.ts";
@@ -26,7 +27,7 @@ export interface VekCaller {
   readonly restaurantOptions: readonly CallerRestaurant[];
 }
 
-export interface VekCallerOptions {
+interface VekCallerOptions {
   readonly device: Pick<
     MobileDevice,
     "configureVekCaller" | "enableVekCaller" | "isVekCallerEnabled" | "onConfigurationChanged"
@@ -74,7 +75,7 @@ export function initVekCaller(
       if (!signal.aborted && isOn !== enable.read()) enable.write(isOn);
     } catch (error) {
       if (signal.aborted) return;
-      console.error(`Failed to get VEK Caller enabled: ${error instanceof Error ? error.message : String(error)}`);
+      console.error(`Failed to get VEK Caller enabled: ${errorText(error)}`);
     }
   }
   const start = scopedTasks();

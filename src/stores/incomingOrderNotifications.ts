@@ -6,12 +6,12 @@ import type { LocalNotification, MobileDevice } from "../device/mobileDevice.ts"
 import { combine, forEachDyn, withPrevious } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { translateText, translateWith } from "../i18n/texts.ts";
-import type { OrderId, RestaurantId } from "../model/ids.ts";
-import type { OrderInfo } from "../model/orders/orderInfo.ts";
+import { toOrderCompoundId } from "../model/orders/orderInfo.ts";
+import type { OrderCompoundId, OrderInfo } from "../model/orders/orderInfo.ts";
 import type { OrderStore } from "./orderStore.ts";
 import { latestOrderedAt } from "./orderTimes.ts";
 
-export interface IncomingOrderNotificationsOptions {
+interface IncomingOrderNotificationsOptions {
   readonly orderStore: Pick<OrderStore, "enableSounds" | "incomingOrders">;
   readonly device: Pick<
     MobileDevice,
@@ -26,10 +26,7 @@ export interface IncomingOrderNotificationsOptions {
   /** The user's setting. */
   readonly enableSounds: Dynamic<boolean>;
   readonly goToIncomingOrders: () => void;
-  readonly goToIncomingOrderDetails: (order: {
-    readonly orderId: OrderId;
-    readonly restaurantId: RestaurantId;
-  }) => void;
+  readonly goToIncomingOrderDetails: (order: OrderCompoundId) => void;
 }
 
 const notificationId = 43;
@@ -50,7 +47,7 @@ export function runIncomingOrderNotifications(options: IncomingOrderNotification
     if (isOver || id !== notificationId) return;
     const [first, ...others] = incomingOrders.read();
     if (others.length > 0) options.goToIncomingOrders();
-    else if (first) options.goToIncomingOrderDetails({ orderId: first.id, restaurantId: first.restaurantId });
+    else if (first) options.goToIncomingOrderDetails(toOrderCompoundId(first));
   });
 
   /** `isAnnounced`: some order is for this terminal to announce. */

@@ -11,7 +11,7 @@ import type { MenuStore } from "./menuStore.ts";
 import type { OrderStore } from "./orderStore.ts";
 import { latestOrderedAt } from "./orderTimes.ts";
 
-export interface KdsNotificationsOptions {
+interface KdsNotificationsOptions {
   readonly device: Pick<MobileDevice, "playKdsNewOrder">;
   readonly staffInfo: Pick<StaffInfo, "restaurants">;
   readonly kdsSettingsStore: Pick<KdsSettingsStore, "displayConfigD">;

@@ -11,7 +11,7 @@ export type LiveDataError =
   | { readonly tag: "DownloadedDataIsCorrupted"; readonly contents: string };
 
 /** Shared by the monitors of all stores. */
-export interface LiveDataSignals {
+interface LiveDataSignals {
   /** Refreshed once a minute, which is when a monitor looks at its deadline. */
   readonly currentTimeD: Dynamic<UTCTime>;
   readonly onPause: Event<void>;

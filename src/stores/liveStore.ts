@@ -12,7 +12,7 @@ export interface LiveSource {
   readonly monitorInit: () => LiveDataMonitor;
 }
 
-export interface LiveStoreOptions<T> extends LiveSource {
+interface LiveStoreOptions<T> extends LiveSource {
   readonly kind: LiveQueryType;
   readonly value: Schema<T>;
   /** Gets each value that reads; a text that it returns goes to the connection's log. */

@@ -20,7 +20,7 @@ export interface MenuStore extends LiveStore {
   readonly menusVek: Dynamic<Menus>;
 }
 
-export interface MenuStoreOptions extends LiveSource {
+interface MenuStoreOptions extends LiveSource {
   readonly restaurants: readonly Pick<RestaurantInfo, "id" | "posEnabled">[];
   readonly reportError: typeof captureUserReportedErrorMessage;
 }

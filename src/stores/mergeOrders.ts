@@ -3,7 +3,7 @@ import type { OrderId } from "../model/ids.ts";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
 
 /** An order as it shows, and whose copy of it that is: the live data's or the terminal's own. */
-export interface MergedOrder {
+interface MergedOrder {
   readonly tag: "BackendOrder" | "FrontendOrder";
   readonly order: OrderInfo;
   /** The live data have caught up with the terminal's copy, and may know more by now. */

@@ -1,21 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { WebSocket } from "ws";
+import { logIn } from "../../sim/logIn.ts";
 import { createWorld } from "../../sim/seed.ts";
 import { startSimulator } from "../../sim/startSimulator.ts";
 import { ring } from "../../sim/subjects/phoneCalls.ts";
 import { placeOrder } from "../../sim/subjects/placeOrder.ts";
 import { staffInfoOf } from "../../sim/world.ts";
 import type { World } from "../../sim/world.ts";
-import { makeBackend } from "../backend/backend.ts";
 import type { Backend } from "../backend/backend.ts";
-import type { LiveQuerySocket } from "../backend/liveQueryConnection.ts";
 import { runCleanupScope } from "../core/environment.ts";
-import { memoryStorage } from "../core/storage.ts";
-import { hostTimer } from "../core/timer.ts";
 import { addMilliseconds, nowUTCTime } from "../core/utcTime.ts";
 import { idleDevice } from "../device/mobileDevice.ts";
 import { constDyn, newRootDynamic } from "../fennic/dynamic.ts";
-import { neverEvent } from "../fennic/event.ts";
 import type { StaffInfo } from "../model/staff/staffInfo.ts";
 import { newStores } from "./newStores.ts";
 import type { StoresEnv } from "./newStores.ts";
@@ -38,10 +33,8 @@ const build = (url: string, used: Used) =>
   runCleanupScope(() =>
     newStores(
       {
-        storage: memoryStorage(),
         currentTimeD: constDyn(nowUTCTime()),
         device: idleDevice,
-        kdsSettingsSyncEvent: neverEvent,
         anyPosEnabled: true,
         logAnalytics: () => {},
         ...used,
@@ -50,16 +43,9 @@ const build = (url: string, used: Used) =>
     ),
   );
 
-function makeSession(url: string, authToken: string): Backend {
-  const openSocket = (address: string) => new WebSocket(address) as unknown as LiveQuerySocket;
-  const host = { fetch, openSocket, timer: hostTimer, random: Math.random, now: nowUTCTime };
-  const options = { locale: "PL", appVersion: "1", securityPolicy: "unrestricted", sessionId: "s" } as const;
-  return makeBackend({ ...options, url, authToken, host });
-}
-
 test("the stores of a session follow the restaurant until the session ends", async () => {
   const { world, url, close } = await startSimulator();
-  const backend = makeSession(url, `manager.${world.now() + 1}.x`);
+  const backend = await logIn(url, "1001");
   const client = backend.initLiveQuery(() => {});
   const [stores, end] = build(url, { backend, staffInfo: staffNamed(world, "manager"), liveQueryClient: client });
   const { orderStore, menuStore, kdsSettingsStore, servingLocationsStore, phoneCallsStore, alertStore } = stores;

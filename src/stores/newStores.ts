@@ -1,6 +1,5 @@
 import type { Backend } from "../backend/backend.ts";
 import type { LiveQueryClient } from "../backend/liveQueryClient.ts";
-import type { Storage } from "../core/storage.ts";
 import { startTask } from "../core/task.ts";
 import { hostTimer } from "../core/timer.ts";
 import type { UTCTime } from "../core/utcTime.ts";
@@ -11,7 +10,6 @@ import type { MobileDevice } from "../device/mobileDevice.ts";
 import { combineAll } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { newRootEvent } from "../fennic/event.ts";
-import type { Event } from "../fennic/event.ts";
 import { hasPermission } from "../model/staff/permissions.ts";
 import type { StaffInfo } from "../model/staff/staffInfo.ts";
 import { cmsAlerts, feedAlerts } from "./alertSources.ts";
@@ -39,14 +37,10 @@ import type { UpgradeStore } from "./upgradeStore.ts";
 
 export interface StoresEnv {
   readonly backend: Backend;
-  /** This person's. */
-  readonly storage: Storage;
   /** Renewed every minute. */
   readonly currentTimeD: Dynamic<UTCTime>;
   readonly liveQueryClient: LiveQueryClient;
   readonly device: MobileDevice;
-  /** A push message about the kitchen's settings. They come as live data all the same. */
-  readonly kdsSettingsSyncEvent: Event<void>;
   readonly anyPosEnabled: boolean;
   readonly staffInfo: StaffInfo;
   readonly logAnalytics: (event: string) => void;

@@ -122,6 +122,18 @@ test("what this terminal did shows at once, and the live data are asked for more
   expect(live.synced).toEqual(["Orders"]);
 });
 
+test("an order accepted here goes for its age like any other", () => {
+  const { store, update, time, end } = start("2025-03-10T10:00Z");
+  const accepted = testOrder(1, { confirmation: decided.confirmation, ...at(undefined, "2025-03-10T09:00Z") });
+  update({ ...accepted, confirmation: undefined });
+  store.addOrder(accepted);
+  update(accepted);
+  time.set(UTCTime("2025-03-13T10:00Z"));
+  update();
+  expect(idsOf(store.allOrders)).toEqual([]);
+  end();
+});
+
 test("an order that isn't held comes from the backend; nobody waits for it beyond their scope", async () => {
   const { store, update, getOrderDetails, end } = start("2025-03-10T10:00Z");
   const ask = (id: number) => runCleanupScope(() => store.orderWithFallback(OrderId(id), RestaurantId(42)));

@@ -23,7 +23,7 @@ import type { Ref } from "../fennic/ref.ts";
 import { OrderId } from "../model/ids.ts";
 import type { RestaurantId } from "../model/ids.ts";
 import { OrdersUpdate } from "../model/liveData.ts";
-import { isArchived, isConfirmed, isInvalidated } from "../model/orders/orderQuestions.ts";
+import { isArchived, isAwaitingConfirmation, isConfirmed, isCurrent } from "../model/orders/orderQuestions.ts";
 import { OrderInfo } from "../model/orders/orderInfo.ts";
 import { hasDevelopmentFeature } from "../model/staff/permissions.ts";
 import type { StaffInfo } from "../model/staff/staffInfo.ts";
@@ -63,7 +63,7 @@ export interface OrderStore extends LiveStore {
   readonly addOrder: (order: OrderInfo) => void;
 }
 
-export interface OrderStoreOptions extends LiveSource {
+interface OrderStoreOptions extends LiveSource {
   readonly backend: Pick<Backend, "getOrderDetails">;
   readonly staffInfo: StaffInfo;
   readonly currentTimeD: Dynamic<UTCTime>;
@@ -100,12 +100,10 @@ const newestFirst = (orders: readonly OrderInfo[]): readonly OrderInfo[] =>
 const orderDate = ({ requestedFulfillmentTime, orderedAt }: OrderInfo): UTCTime | undefined =>
   requestedFulfillmentTime ?? orderedAt;
 
-const isIncoming = (order: OrderInfo): boolean => !isConfirmed(order) && !isInvalidated(order);
 function isExternallyInvalidated(order: OrderInfo): boolean {
   const by = order.invalidation?.originator.tag;
   return isConfirmed(order) && (by === "CancelledByExternalIntegration" || by === "CancelledByAPIIntegration");
 }
-const isCurrent = ({ state, lifecycle }: OrderInfo): boolean => state === "Completed" && lifecycle === "Current";
 
 function describeUpdate(orders: readonly OrderInfo[]): string {
   const latest = takeGreatestBy(({ updatedAt }) => updatedAt, 3, orders).map(OrderInfo.show);
@@ -140,7 +138,7 @@ function orderLists(allOrders: Orders, { staffInfo, currentTimeD }: OrderStoreOp
         return time !== undefined && dateOf(time) === wanted;
       });
     });
-  const incomingOrders = list(isIncoming);
+  const incomingOrders = list(isAwaitingConfirmation);
   return {
     allOrders,
     incomingOrders,
@@ -167,12 +165,21 @@ export function newOrderStore(options: OrderStoreOptions): OrderStore {
     const start = localDateTimeToUtc(timezone, { date: oldest, time: 0 });
     return (order) => (orderDate(order) ?? -Infinity) >= start;
   }
+  /** The terminal's copy of an order would come back once the live one has gone for its age. */
+  function forgetOwnCopies(held: readonly OrderInfo[], kept: readonly OrderInfo[]): void {
+    const keptIds = new Set(kept.map(({ id }) => id));
+    const gone = new Set(held.flatMap(({ id }) => (keptIds.has(id) ? [] : id)));
+    if (gone.size > 0) frontendOrders.modify((own) => own.filter(({ id }) => !gone.has(id)));
+  }
   const live = liveStore({
     ...options,
     kind: "Orders",
     value: OrdersUpdate,
     take({ orders }) {
-      backendOrders.modify((held) => withUpdate(orders, held, isRecent()));
+      const held = backendOrders.dynamic.read();
+      const kept = withUpdate(orders, held, isRecent());
+      forgetOwnCopies(held, kept);
+      backendOrders.set(kept);
       return describeUpdate(orders);
     },
     unreadable: (error) => `JSON decode error: ${error}`,

@@ -25,7 +25,7 @@ export interface PhoneCallsStore {
   readonly restaurantNames: ReadonlyMap<RestaurantId, string>;
 }
 
-export interface PhoneCallsStoreOptions {
+interface PhoneCallsStoreOptions {
   readonly backend: Pick<Backend, "claimPhoneCall" | "getUnclaimedRestaurantsPhoneCalls">;
   readonly device: Pick<MobileDevice, "pollingInterval">;
   readonly staffInfo: Pick<StaffInfo, "isOrderManager" | "restaurants">;

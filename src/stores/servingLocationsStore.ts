@@ -23,7 +23,7 @@ export const hasServingLocations = ({ servingLocations }: ServingLocationsStore)
   uniqDyn(servingLocations.map((areas) => [...areas.values()].some((own) => own.length > 0)));
 
 type Restaurant = Pick<RestaurantInfo, "id" | "posEnabled" | "tablesCount" | "vekServingLocationsEnabled">;
-export interface ServingLocationsStoreOptions extends LiveSource {
+interface ServingLocationsStoreOptions extends LiveSource {
   readonly backend: Pick<Backend, "generateServingAreasFirstTime">;
   readonly restaurants: readonly Restaurant[];
 }

@@ -1,6 +1,5 @@
 import type { Backend } from "../backend/backend.ts";
-import { onCleanup } from "../core/environment.ts";
-import { startTask } from "../core/task.ts";
+import { runLoggingFailure } from "../core/task.ts";
 import type { Timer } from "../core/timer.ts";
 import type { MobileDevice, UpgradeAction } from "../device/mobileDevice.ts";
 import { newRootDynamic } from "../fennic/dynamic.ts";
@@ -10,6 +9,7 @@ import { newRef } from "../fennic/ref.ts";
 import type { Ref } from "../fennic/ref.ts";
 import { tickEvery } from "../fennic/tickEvery.ts";
 import { translateText } from "../i18n/texts.ts";
+import { scopedTasks } from "./scopedTasks.ts";
 
 /** A newer version on its way to this device. */
 export interface UpgradeDownload {
@@ -28,7 +28,7 @@ export interface UpgradeStore {
   readonly download: UpgradeDownload;
 }
 
-export interface UpgradeStoreOptions {
+interface UpgradeStoreOptions {
   readonly backend: Pick<Backend, "getUpgradeAvailable">;
   readonly device: Pick<
     MobileDevice,
@@ -42,8 +42,7 @@ const notificationId = 870;
 /** Looks for a newer version now and then until the scope ends. */
 export function newUpgradeStore({ backend, device, timer }: UpgradeStoreOptions): UpgradeStore {
   const available = newRootDynamic(false);
-  const scope = new AbortController();
-  onCleanup(() => scope.abort());
+  const start = scopedTasks();
 
   /** Undefined when nobody knows. */
   async function isAvailable(signal: AbortSignal): Promise<boolean | undefined> {
@@ -62,15 +61,7 @@ export function newUpgradeStore({ backend, device, timer }: UpgradeStoreOptions)
       text: translateText("upgrade.available.message"),
     });
   }
-  function checkForUpgrade(): void {
-    const { signal } = scope;
-    if (signal.aborted) return;
-    startTask(() =>
-      check(signal).catch((error: unknown) => {
-        if (!signal.aborted) console.error("Unable to check for upgrades", error);
-      }),
-    );
-  }
+  const checkForUpgrade = (): void => start((signal) => runLoggingFailure(check, signal));
   subscribeEvent(checkForUpgrade, tickEvery(timer, device.upgradeCheckInterval * 60_000));
   checkForUpgrade();
 

@@ -1,4 +1,5 @@
 import { hostGlobals } from "../../../src/device/hostGlobals.ts";
+import { installSocketShim } from "../../../src/device/socketShim.ts";
 import { hosts } from "../hostState.ts";
 import type { HostState } from "../hostState.ts";
 import { desktopBridge } from "./desktop.ts";
@@ -7,7 +8,7 @@ import { askSimulator, HostLink } from "./link.ts";
 import { startPhoneApp } from "./phoneApp.ts";
 import { phoneBridge } from "./phoneBridge.ts";
 import { phonePlugins } from "./phonePlugins.ts";
-import { PhoneSocket, socketApi } from "./sockets.ts";
+import { socketApi } from "./sockets.ts";
 import { simulateNotifications, simulatePushWorker, simulateWebServices } from "./webServices.ts";
 
 /** Puts into the page what its host would bring. */
@@ -32,7 +33,7 @@ function installHost(state: HostState): void {
   const app = startPhoneApp(link, askSimulator);
   hostGlobals.phoneBridge = phoneBridge(link, app);
   hostGlobals.phonePlugins = phonePlugins(link, app, host);
-  hostGlobals.Socket = PhoneSocket;
+  installSocketShim(socketApi); // gives a page the socket that phones have
   if (host === "ios") hostGlobals.pluginRegistry = iosRegistry(link, app);
 }
 

@@ -1,3 +1,4 @@
+import { errorText } from "../../../src/core/errorText.ts";
 import type { Json } from "../../../src/core/schema.ts";
 import type { PhoneBridge } from "../../../src/device/hostGlobals.ts";
 import type { DeviceCheck, DeviceFix } from "../../../src/device/mobileDevice.ts";
@@ -21,7 +22,7 @@ export function phoneBridge(link: HostLink, app: PhoneApp): PhoneBridge {
   const promised =
     (run: (args: readonly Json[]) => Promise<unknown>): Action =>
     (args, success, failure) =>
-      void run(args).then(success, (error: unknown) => failure(String(error instanceof Error ? error.message : error)));
+      void run(args).then(success, (error: unknown) => failure(errorText(error)));
 
   const checks = (Object.values(solvedBy) as readonly DeviceCheck[])
     .concat("isPowerSaveModeEnabled")

@@ -1,4 +1,4 @@
-import type { PlatformSocket, SocketAPI, SocketDescriptor } from "../../../src/device/hostGlobals.ts";
+import type { SocketAPI, SocketDescriptor } from "../../../src/device/hostGlobals.ts";
 import { simulatorSocket } from "./link.ts";
 
 type Failure = ((error: unknown) => void) | undefined;
@@ -63,48 +63,3 @@ export const socketApi: SocketAPI = {
     socket.close();
   },
 };
-
-/** The phones' socket plugin. */
-export class PhoneSocket implements PlatformSocket {
-  state = 0;
-  onData: ((data: Uint8Array) => void) | undefined;
-  onClose: ((hadError: boolean) => void) | undefined;
-  onError: Failure;
-  #descriptor: SocketDescriptor | undefined;
-
-  open(host: string, port: number, success?: () => void, failure?: Failure): void {
-    if (this.state !== 0) return failure?.("Socket already opened");
-    this.state = 1;
-    this.#descriptor = socketApi.open(
-      host,
-      port,
-      () => {
-        this.state = 2;
-        success?.();
-      },
-      (error) => {
-        this.state = 0;
-        failure?.(error);
-      },
-      (data) => this.onData?.(data),
-      (hadError) => {
-        this.state = 0;
-        this.onClose?.(hadError);
-      },
-      (error) => this.onError?.(error),
-    );
-  }
-  write(data: Uint8Array, success?: () => void, failure?: Failure): void {
-    if (this.#descriptor === undefined) return failure?.("Socket isn't open");
-    socketApi.write(this.#descriptor, data, success, failure);
-  }
-  shutdownWrite(success?: () => void, failure?: Failure): void {
-    if (this.#descriptor === undefined) return failure?.("Socket isn't open");
-    socketApi.shutdownWrite(this.#descriptor, success, failure);
-  }
-  close(success?: () => void, failure?: Failure): void {
-    if (this.#descriptor === undefined || this.state === 0) return success?.();
-    this.state = 3;
-    socketApi.close(this.#descriptor, success, failure);
-  }
-}

@@ -24,7 +24,7 @@ import type { PageLayout } from "../../ui/pageLayout.ts";
 import { twoColumns } from "../../ui/twoColumns.ts";
 import type { Session } from "../session.ts";
 
-export interface HelpEnv extends Pick<Session, "globalInfo" | "supportAdmin"> {
+interface HelpEnv extends Pick<Session, "globalInfo" | "supportAdmin"> {
   readonly goLicenses: () => void;
   readonly goReportError: () => void;
 }

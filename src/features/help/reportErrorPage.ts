@@ -1,4 +1,5 @@
 import { onCleanup } from "../../core/environment.ts";
+import { errorText } from "../../core/errorText.ts";
 import { unlessRunning } from "../../core/unlessRunning.ts";
 import { text } from "../../fennic/dom/builder.ts";
 import { whenDyn } from "../../fennic/dom/dynWidget.ts";
@@ -38,7 +39,7 @@ async function sendReport({ exportLogs, report }: ReportErrorEnv, note: string):
   try {
     log = await exportLogs();
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = errorText(error);
     console.error(`[ReportError] Problem reading log - ${reason}`);
     console.error("[ReportError] The message goes without the log");
     report(onOneLine(`${note}\n<Problem reading log: ${reason}>`), undefined, tags);

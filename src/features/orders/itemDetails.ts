@@ -1,12 +1,8 @@
 import "./orders.css";
 import { el, text } from "../../fennic/dom/builder.ts";
 import { attr, withClass } from "../../fennic/dom/props.ts";
-import type {
-  ItemDescription,
-  ModifierDescription,
-  ModifierItemDescription,
-  ParameterDescription,
-} from "../../model/orders/item.ts";
+import type { ItemDescription, ModifierDescription, ParameterDescription } from "../../model/orders/item.ts";
+import { modifierItemText } from "../../model/orders/orderTexts.ts";
 import { lineBreak } from "../../ui/elements.ts";
 import { iconWith } from "../../ui/icon.ts";
 import { iconAdd, iconLooks, iconNotes, iconRemove } from "../../ui/icons.ts";
@@ -48,9 +44,6 @@ export function itemCategoryAndChoices(showCategory: boolean, description: ItemD
     }
   }
 }
-
-const modifierItemText = ({ modifierItem, quantity }: ModifierItemDescription): string =>
-  quantity === 1 ? modifierItem : `${quantity} × ${modifierItem}`;
 
 const modifierLines = ({ addedItems, modifier, removedItems }: ModifierDescription): void =>
   el("div", [attr("title", modifier)], () => {

@@ -27,8 +27,16 @@ import { iconButton, mdcButton } from "../../ui/buttons.ts";
 import { distanceMapButton } from "../../ui/distanceMapButton.ts";
 import { plainDiv, plainSpan } from "../../ui/elements.ts";
 import { icon } from "../../ui/icon.ts";
-import { iconAdd, iconClose, iconDelete, iconDone, iconEdit, iconExternalCourier } from "../../ui/icons.ts";
-import { iconLocationOn, iconWarning } from "../../ui/icons.ts";
+import {
+  iconAdd,
+  iconClose,
+  iconDelete,
+  iconDone,
+  iconEdit,
+  iconExternalCourier,
+  iconLocationOn,
+  iconWarning,
+} from "../../ui/icons.ts";
 import { linkElement, telLink } from "../../ui/link.ts";
 import { staticStatusIcon } from "../../ui/status.ts";
 import { warningLine } from "../../ui/textLines.ts";
@@ -74,8 +82,6 @@ const verbs = {
   edit: { icon: iconEdit, name: "generic.edit" },
   remove: { icon: iconDelete, name: "generic.remove" },
 } as const;
-/** A row of a single touch line. */
-const touchRow = (label: string, value: () => void): void => row(label, () => touchLine(value));
 
 interface CellButton {
   readonly fieldId: string;
@@ -96,6 +102,7 @@ function cellButton(action: (() => void) | undefined, { fieldId, verb, label, pr
 
 /** Texts with buttons beside them; as high as a touch needs, yet in line with its row. */
 const touchLine = (body: () => void): void => el("div", [withClass("touch-line")], body);
+const touchRow = (label: string, value: () => void): void => row(label, () => touchLine(value));
 
 const localTime = ({ timezone }: OrderDetailsInput, time: UTCTime): LocalDateTime => utcToLocalDateTime(time, timezone);
 

@@ -7,8 +7,9 @@ import type { Dynamic } from "../../fennic/dynamic.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { DeliveryStatus, TripRef, TripStatus } from "../../model/delivery/deliveryJob.ts";
 import type { ExternalCourierJob } from "../../model/delivery/externalCourier.ts";
-import type { DeliveryJobId, OrderId, RestaurantId } from "../../model/ids.ts";
-import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import type { DeliveryJobId } from "../../model/ids.ts";
+import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
+import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { CouponInfo } from "../../model/orders/sideRecords.ts";
 import type { Country } from "../../model/places.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
@@ -56,7 +57,7 @@ export interface OrderDetailsInput {
   readonly deliveryStatuses: Dynamic<readonly OrderDeliveryStatus[]>;
   readonly vekCourierMarketEnabled: boolean;
   readonly externalCourierJobInfoD: Dynamic<OrderCourier>;
-  readonly editOrder: (order: { readonly orderId: OrderId; readonly restaurantId: RestaurantId }) => LinkTarget;
+  readonly editOrder: (order: OrderCompoundId) => LinkTarget;
   readonly canAddCouponsD: Dynamic<boolean>;
   readonly addCoupon?: (() => void) | undefined;
   readonly deleteCoupon?: ((coupon: CouponInfo) => void) | undefined;
@@ -114,7 +115,7 @@ function editButton({ deliveryStatuses, editOrder, order, staffInfo, withFooter 
       classes: withFooter.map((isThere) => (isThere ? ["fab--fixed__footer"] : [])),
       title: constDyn(translateText("order.actions.edit")),
       icon: constDyn(iconEdit),
-      target: editOrder({ orderId: order.id, restaurantId: order.restaurantId }),
+      target: editOrder(toOrderCompoundId(order)),
     }),
   );
 }

@@ -210,7 +210,7 @@ function weekdayShortName(date: Day): string {
 }
 
 /** The orders in the order in which they are due, below the dates and how many are due on each. */
-export function plannedEntries(orders: readonly OrderInfo[], tz: TZLabel): readonly OrderRowEntry[] {
+function plannedEntries(orders: readonly OrderInfo[], tz: TZLabel): readonly OrderRowEntry[] {
   const byDate = new Map<Day, OrderInfo[]>();
   for (const order of sortWithStable(({ requestedFulfillmentTime: time }) => time, orders)) {
     if (order.requestedFulfillmentTime === undefined) continue;

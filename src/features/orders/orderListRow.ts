@@ -30,7 +30,7 @@ import { orderOriginIcon, orderOriginName } from "./orderOrigin.ts";
 import { orderPreparationStatus, preparationStatusIcon, preparationStatusText } from "./preparationStatus.ts";
 import type { PreparationStatus } from "./preparationStatus.ts";
 
-export interface OrderRowInput extends Pick<Session, "currentTime" | "tz" | "isTablet" | "externalCourierJobsStore"> {
+interface OrderRowInput extends Pick<Session, "currentTime" | "tz" | "isTablet" | "externalCourierJobsStore"> {
   readonly order: OrderInfo;
   /** Whether the time has its date with it. */
   readonly displayDate: boolean;

@@ -44,7 +44,7 @@ function inPortions(entries: Entries): Entries {
   return shown.dynamic;
 }
 
-export interface OrderRowsOptions {
+interface OrderRowsOptions {
   readonly entries: Entries;
   readonly viewOrder: (order: OrderInfo) => void;
   /** Fills a row, and does so again when its order has changed. */

@@ -6,7 +6,7 @@ import type { PrintCommand } from "../../model/printing/printCommand.ts";
 import { escPosCommandsOfDocument, escPosCommandsOfPrintCommand, printEscPos } from "./escPos.ts";
 import type { EscPosCommand, EscPosEncoding } from "./escPos.ts";
 import { orderPrintoutDocument } from "./order/orderPrintout.ts";
-import { printoutConfig } from "./order/printoutFixture.ts";
+import { sampleConfig } from "./order/printoutFixture.ts";
 import { sampleOrder } from "./order/sampleOrder.ts";
 import { accentFoldingTable } from "./render/characters.ts";
 import { testPrintout } from "./testPrintout.ts";
@@ -89,7 +89,7 @@ test.each<EscPosEncoding>(["Cp852", "AsciiTransliteration"])(
   async (encoding) => {
     const tickets: Ticket[] = [];
     const reader = new EscPosReader(32, (ticket) => tickets.push(ticket));
-    const document = orderPrintoutDocument(printoutConfig, { order: sampleOrder, mPreviousOrder: undefined });
+    const document = orderPrintoutDocument(sampleConfig, { order: sampleOrder, mPreviousOrder: undefined });
     reader.receive(await jobOf(escPosCommandsOfDocument({ charactersPerLine: 32 }, document), encoding));
     reader.end();
 

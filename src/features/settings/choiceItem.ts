@@ -6,7 +6,7 @@ import { makeSimpleDialog } from "../../ui/dialog.ts";
 import { selectDialog } from "../../ui/selectDialog.ts";
 import { settingsNavigationItem } from "../../ui/settingsItems.ts";
 
-export interface SettingsChoiceItem<K> {
+interface SettingsChoiceItem<K> {
   readonly id: string;
   readonly title: string;
   readonly value: Ref<K>;

@@ -1,6 +1,6 @@
 import { settingsNavigationItem, settingsSection } from "../../ui/settingsItems.ts";
 
-export interface MagicOptions {
+interface MagicOptions {
   /** Makes receipts go to a printer that only pretends. */
   readonly simulateReceiptPrinter: () => void;
   readonly checkForUpgrade: () => void;

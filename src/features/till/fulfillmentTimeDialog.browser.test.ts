@@ -24,7 +24,7 @@ function open(isTablet = true) {
       tzLabel,
       preorderEnabled: true,
       fulfillmentTimeChoices: choices.dynamic,
-      isTabletD: constDyn(isTablet),
+      isTablet: constDyn(isTablet),
       today: constDyn(Day("2024-03-05")),
       submit,
     }),

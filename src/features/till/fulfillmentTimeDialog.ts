@@ -23,7 +23,7 @@ import { makeTile, selectableTilesGrid } from "../../ui/tiles.ts";
 import type { TilesGridItem, TileValue } from "../../ui/tiles.ts";
 import type { FulfillmentTimeChoice } from "./fulfillmentTime.ts";
 
-export interface FulfillmentTimeDialogOptions {
+interface FulfillmentTimeDialogOptions {
   /** The dialog is open while this holds a value. */
   readonly dialogStatus: Ref<true | undefined>;
   /** The restaurant's. */
@@ -31,7 +31,7 @@ export interface FulfillmentTimeDialogOptions {
   /** Whether other days can be chosen. */
   readonly preorderEnabled: boolean;
   readonly fulfillmentTimeChoices: Dynamic<readonly FulfillmentTimeChoice[]>;
-  readonly isTabletD: Dynamic<boolean>;
+  readonly isTablet: Dynamic<boolean>;
   readonly today: Dynamic<Day>;
   readonly submit: (choice: FulfillmentTimeChoice) => void;
 }
@@ -72,7 +72,7 @@ function kindsOf(choices: readonly FulfillmentTimeChoice[]): Kinds {
 }
 
 function sections(options: FulfillmentTimeDialogOptions, kinds: Kinds): void {
-  const { fulfillmentTimeChoices: choices, isTabletD, preorderEnabled, submit, tzLabel } = options;
+  const { fulfillmentTimeChoices: choices, isTablet, preorderEnabled, submit, tzLabel } = options;
   const today = options.today.read();
   const day = newRef(today);
   const isToday = day.dynamic.map((chosen) => chosen === today);
@@ -80,7 +80,7 @@ function sections(options: FulfillmentTimeDialogOptions, kinds: Kinds): void {
     if (preorderEnabled) whenDyn(shown, () => dateField(day));
   };
 
-  if (kinds === "both") dateFieldWhen(isTabletD.map((isTablet) => !isTablet));
+  if (kinds === "both") dateFieldWhen(isTablet.map((isWide) => !isWide));
   el("div", [withClass("fulfillment-time-dialog__sections")], () => {
     const asap = choices.map((all) => all.filter(isAsap));
     const asapSection = (): void =>
@@ -90,7 +90,7 @@ function sections(options: FulfillmentTimeDialogOptions, kinds: Kinds): void {
     if (kinds === "asap") return;
     section({
       title: translateText("order.requestedFulfillmentTime.specific2"),
-      besideTitle: () => dateFieldWhen(isTabletD),
+      besideTitle: () => dateFieldWhen(isTablet),
       choices: combine(choices, day.dynamic, (all, chosen) =>
         chosen === today ? all.filter(isSpecific) : halfHoursOf(chosen, tzLabel),
       ),

@@ -142,13 +142,13 @@ export const pl: Table = {
         calculatedEarnings: "Wynagrodzenie",
         deposit: "Wpłata gotówki do restauracji",
         expense: "Wydatek",
-        loan: "Wypłata gotówki kierowcy",
+        loan: "Wypłata gotówki dla kierowcy",
         settlementCash: {
           generic: "Rozliczenie",
-          negative: "Rozliczenie – wypłata gotówki kierowcy",
+          negative: "Rozliczenie – wypłata gotówki dla kierowcy",
           positive: "Rozliczenie – wpłata gotówki do restauracji",
         },
-        settlementKind: "Świadczenie",
+        settlementKind: "Świadczenie rzeczowe",
         tripTransaction: {
           card: "Płatności kartą przy odbiorze",
           cardConfirmation: "Potwierdzenie płatności kartą przy odbiorze",
@@ -264,7 +264,7 @@ export const pl: Table = {
     },
   },
   foregroundNotification: {
-    text: "Oczekiwanie na zamówienia...",
+    text: "Oczekiwanie na zamówienia…",
     title: "Ventarro",
   },
   generic: {
@@ -334,9 +334,9 @@ export const pl: Table = {
     privacyPolicy: "Polityka prywatności",
     reportError: "Zgłoś błąd",
     supportAdminInfoHtml:
-      '<h3>Twój opiekun</h3><b>%{fullName}</b><br>Pon.-czw. 8:00 - 16:00<br>Piątek 8:00 - 14:00<br>Tel. kom.: %{phone}<br>E-mail: <a href="mailto:%{email}">%{email}</a>',
+      '<h3>Twój opiekun</h3><b>%{fullName}</b><br>Pon.–czw. 8:00–16:00<br>Piątek 8:00–14:00<br>Tel. kom.: %{phone}<br>E-mail: <a href="mailto:%{email}">%{email}</a>',
     supportOfficeInfoHtml:
-      '<h3>Biuro obsługi klienta</h3>Poniedziałek-piątek 8:00 - 18:00<br>Sobota 10:00 - 18:00<br>Niedziela 10:00-16:00<br>Tel. kom.: {{servicePhone}}<br>E-mail: <a href="mailto:{{serviceEmail}}">{{serviceEmail}}</a>',
+      '<h3>Biuro obsługi klienta</h3>Poniedziałek–piątek 8:00–18:00<br>Sobota 10:00–18:00<br>Niedziela 10:00–16:00<br>Tel. kom.: {{servicePhone}}<br>E-mail: <a href="mailto:{{serviceEmail}}">{{serviceEmail}}</a>',
     turnOffOrdersHtml:
       "Jeśli chcesz <strong>wyłączyć zamówienia online</strong>: zaloguj się do Panelu Administratora i ustaw przerwę.",
   },
@@ -425,7 +425,7 @@ export const pl: Table = {
       pickupCode: "Kod odbioru",
       rejectReason: "Powód anulowania",
       removed: "Usunięto",
-      requestedFulfillmentTime2: "Zamówienie na czas",
+      requestedFulfillmentTime2: "Wybrany czas realizacji",
       restaurant: "Restauracja",
       room: "Sala",
       status: "Status",
@@ -435,16 +435,16 @@ export const pl: Table = {
       zoneName: "Nazwa strefy",
     },
     externalCourier: {
-      cancellationFailedContactProvider: "Nie udało się anulować dostawy, skontaktuj się z %{courierName}",
+      cancellationFailedContactProvider: "Nie udało się anulować dostawy, skontaktuj się z firmą %{courierName}",
       cancelled: "Kurier zewnętrzny anulowany",
       pickupEstimate2: "Odbiór przez kuriera %{courierName} (%{time})",
       pickupInThePast: "Kurier %{courierName} powinien już być na miejscu",
       pickupNoEstimate: "Odbiór przez kuriera %{courierName}",
-      rejectedByProvider: "Zlecenie dostawy odrzucone przez %{courierName}",
+      rejectedByProvider: "Zlecenie dostawy odrzucone przez firmę %{courierName}",
     },
     invalidation: {
       invalidatedByIntegrationWithReason: "Anulowane: przez integrację %{integrationName}: %{reason}",
-      invalidatedByKorvaneWithReason: "Anulowane: przez Biuro obsługi klienta. %{reason}",
+      invalidatedByKorvaneWithReason: "Anulowane: przez biuro obsługi klienta. %{reason}",
       invalidatedByStaffWithReason: "Anulowane: przez obsługę. %{reason}",
       invalidatedShort: "Anulowane",
     },
@@ -600,7 +600,7 @@ export const pl: Table = {
         "Sprawdź, czy drukarka jest włączona, a port i adres IP są poprawne. Upewnij się, że drukarka jest w tej samej sieci co Ventarro.",
       checkPrinterOn: "Sprawdź, czy urządzenie jest włączone i podłączone do sieci",
       checkQueue:
-        "Upewnij się, że urządzenie teraz nie drukuje - jeśli drukuje, poczekaj, aż skończy, lub wyczyść kolejkę wydruków.",
+        "Upewnij się, że urządzenie teraz nie drukuje – jeśli drukuje, poczekaj, aż skończy, lub wyczyść kolejkę wydruków.",
       currentTransactionCanceled: "Bieżąca transakcja została anulowana",
       damagedSDCard: "Dane na karcie SD są uszkodzone",
       dayNotClosed: "Dzień nie został zamknięty",
@@ -617,7 +617,7 @@ export const pl: Table = {
       inconsistentItemPrice: "Podana wartość pozycji jest niezgodna z iloczynem ilości i ceny",
       inconsistentTotalPrice: "Suma paragonu obliczona przez drukarkę jest niezgodna z podaną",
       incorrectProductName: "Nieprawidłowa nazwa produktu (za długa, za krótka lub z niedozwolonymi znakami)",
-      insufficientResources: "Za mało zasobów, aby wykonać operację - spróbuj ponownie później",
+      insufficientResources: "Za mało zasobów, aby wykonać operację – spróbuj ponownie później",
       invalidOrZeroPrice: "Nieprawidłowa lub zerowa cena",
       invalidQuantity: "Nieprawidłowa ilość",
       lastReceiptDataNotFound: "Nie znaleziono danych ostatniego paragonu",
@@ -630,8 +630,8 @@ export const pl: Table = {
       missingRecordInFiscalMemory: "Brak rekordu w pamięci fiskalnej",
       missingTaxRates: "Brak stawek VAT",
       monthlyReportRequired: "Wymagany raport miesięczny",
-      monthNotFinished: "Miesiąc się nie skończył",
-      noPaper: "Brak papieru - uzupełnij papier",
+      monthNotFinished: "Miesiąc jeszcze się nie skończył",
+      noPaper: "Brak papieru – uzupełnij papier",
       noSDCard: "Brak karty SD w gnieździe",
       notAuthorized: "Brak uprawnień",
       otherReceiptOpen: "Otwarty jest paragon, nie można zacząć innego wydruku",
@@ -645,7 +645,7 @@ export const pl: Table = {
       receiptNotOpen: "Paragon nie jest otwarty, operacje na paragonie są niedozwolone",
       reportErrorKorvane: "Możesz zgłosić nam ten błąd w zakładce Pomoc",
       sDCardAlmostFull: "Karta SD jest prawie pełna",
-      sDCardVerificationInProgress: "Trwa weryfikacja karty SD - spróbuj ponownie później",
+      sDCardVerificationInProgress: "Trwa weryfikacja karty SD – spróbuj ponownie później",
       sellingBlockedDueToTimeout: "Sprzedaż zablokowana z powodu przekroczenia czasu",
       serviceRequired: "Konieczne wezwanie serwisu drukarki",
       shaVerificationFailure: "Błąd weryfikacji SHA",
@@ -661,7 +661,7 @@ export const pl: Table = {
     },
     progress: {
       connected: "Połączono z drukarką",
-      connecting: "Łączenie z %{deviceName}",
+      connecting: "Łączenie z urządzeniem %{deviceName}",
       connecting_: "Łączenie z drukarką",
       disconnecting: "Rozłączanie",
       discovering: "Wyszukiwanie urządzeń",
@@ -693,7 +693,7 @@ export const pl: Table = {
     unableToPrint: "Nie można wydrukować paragonu",
   },
   receipt: {
-    deliveryMethod: "Przekazanie paragonu",
+    deliveryMethod: "Sposób przekazania paragonu",
     action: {
       addDiscountToReceipt: "Dodaj rabat do paragonu",
       addItem: "Dodaj pozycję",
@@ -751,7 +751,7 @@ export const pl: Table = {
   },
   vekcaller: {
     foregroundNotification: {
-      text: "Numery połączeń są przekazywane do Ventarro",
+      text: "Numery dzwoniących są przekazywane do Ventarro",
       title: "Ventarro Caller",
     },
   },
@@ -765,7 +765,7 @@ export const pl: Table = {
     },
     transaction: {
       order: {
-        info: "Zamówienie #%{id}",
+        info: "Zamówienie nr %{id}",
       },
       payment: {
         card: "Płatności kartą",
@@ -813,7 +813,7 @@ export const pl: Table = {
   },
   view: {
     pinEditionDialog: {
-      gettingPIN: "Pobieranie kodu PIN...",
+      gettingPIN: "Pobieranie kodu PIN…",
     },
   },
   views: {
@@ -821,7 +821,7 @@ export const pl: Table = {
       currentTitle: "Bieżące",
       menuTitle: "Archiwum",
       plannedTitle: "Zaplanowane",
-      searchByVatIdHint: "Wpisz NIP, aby wyszukać...",
+      searchByVatIdHint: "Wpisz NIP, aby wyszukać…",
       tabs: {
         today: "Dzisiaj",
         yesterday: "Wczoraj",
@@ -841,7 +841,7 @@ export const pl: Table = {
         income: "Przychód",
         quantity: "Ilość",
       },
-      title: "Raport kategorii",
+      title: "Raport według kategorii",
     },
     delivery: {
       jobsLimitExceeded:
@@ -859,7 +859,7 @@ export const pl: Table = {
       },
       deliveryJobDetails: {
         cancel: "Anuluj dostawę",
-        complete: "Oznacz jako wykonane",
+        complete: "Zakończ dostawę",
         remainingTime: "(zostało %{time})",
         repeat: "Powtórz",
       },
@@ -922,7 +922,7 @@ export const pl: Table = {
         dateFrom: "Od",
         dateTo: "Do",
         deliveryCostForRestaurantTotal: "Koszt dostawy",
-        failedDeliveries: "Nieudane dostawy",
+        failedDeliveries: "Niedostarczone",
         numberOfDeliveries: "Dostawy",
         numberOfTrips: "Kursy",
         overpaidTotal: "Nadpłaty",
@@ -1008,7 +1008,7 @@ export const pl: Table = {
         cash: "Gotówka: %{amount}",
       },
       userBadge: {
-        fieldName: "Wyróżnienie",
+        fieldName: "Oznaczenie klienta",
         none: "(brak)",
       },
     },
@@ -1064,7 +1064,7 @@ export const pl: Table = {
       },
       help: {
         contentHtml:
-          'Poniedziałek – czwartek: 08:00 – 16:00<br>Piątek: 08:00 – 14:00<br>Tel. kom.: <a href="tel:{{servicePhone}}">{{servicePhone}}</a><br><br><a href="mailto:{{serviceEmail}}">{{serviceEmail}}</a>',
+          'Poniedziałek–czwartek: 8:00–16:00<br>Piątek: 8:00–14:00<br>Tel. kom.: <a href="tel:{{servicePhone}}">{{servicePhone}}</a><br><br><a href="mailto:{{serviceEmail}}">{{serviceEmail}}</a>',
         title: "Pomoc",
       },
       info: {
@@ -1086,11 +1086,11 @@ export const pl: Table = {
     },
     newOrder: {
       authorizationFailed: "Autoryzacja nie powiodła się",
-      deliveryCost: "Cena dostawy",
+      deliveryCost: "Koszt dostawy",
       deliveryCostInfo: "Koszt dostawy: %{price}",
       deliveryCostInfoWithFreeDelivery: "Koszt dostawy: %{price}, darmowa dostawa od %{freeDeliveryThreshold}",
-      discard: "Odrzuć zamówienie",
-      discardConfirmation: "Czy na pewno chcesz odrzucić zamówienie?",
+      discard: "Porzuć zamówienie",
+      discardConfirmation: "Czy na pewno chcesz porzucić zamówienie?",
       menuTitle2: "Dodaj zamówienie",
       orderEmpty: "Zamówienie jest puste",
       pleaseProvideDeliveryCost: "Podaj koszt dostawy, aby zrealizować to zamówienie",
@@ -1150,7 +1150,7 @@ export const pl: Table = {
         productsNotAvailable: "Produkty w koszyku są obecnie niedostępne",
         promotionValidationError: "Wykryto nieprawidłową promocję",
         qrWaiterDisabled: "Kelner QR jest wyłączony",
-        requestedDeliveryTimeTooShort: "Wybrany czas realizacji jest zbyt krótki",
+        requestedDeliveryTimeTooShort: "Wybrana godzina realizacji jest zbyt wczesna",
         restaurantDoesNotExist: "Restauracja nie istnieje",
         smsVerificationRequired: "Wymagana weryfikacja SMS",
         tipsNotAllowed: "Napiwki są niedozwolone",
@@ -1245,11 +1245,11 @@ export const pl: Table = {
         authorization: "Autoryzacja",
         convertToPersonalAccount: "Zmień na osobiste",
         convertToSharedAccount: "Zmień na współdzielone",
-        gettingPinCode: "Pobieranie kodu PIN...",
+        gettingPinCode: "Pobieranie kodu PIN…",
         personalAccount: "Konto osobiste",
         pinCode: "Kod PIN",
         sharedAccount:
-          "Konto współdzielone - niektóre operacje mogą wymagać dodatkowej autoryzacji kodem PIN konta osobistego",
+          "Konto współdzielone – niektóre operacje mogą wymagać dodatkowej autoryzacji kodem PIN konta osobistego",
       },
       autoPrint: {
         description: "Drukuj automatycznie po przyjęciu zamówienia",
@@ -1274,7 +1274,7 @@ export const pl: Table = {
       filter: {
         hideCompleted: "Ukryj zakończone i anulowane",
         label: "Zakres wyświetlania zakończonych dostaw i kursów",
-        lastHours: "Do %{hours} godz. wstecz",
+        lastHours: "Ostatnie %{hours} godz.",
         today: "Tylko dzisiejsze",
       },
       fiscalization: {
@@ -1296,7 +1296,7 @@ export const pl: Table = {
           title: "Konfiguracja drukarki fiskalnej",
         },
         simulation: "Symulacja",
-        wkfConfigPreview: "WKF: %{host} : %{port} wydruk na drukarce: %{printerStatus}",
+        wkfConfigPreview: "WKF: %{host} : %{port}, wydruk na drukarce: %{printerStatus}",
       },
       kds: {
         displayUncheckedItemsOnTheBottom: "Pokaż niezaznaczone dania pod linią",
@@ -1383,7 +1383,7 @@ export const pl: Table = {
         printer: {
           addPrintersInApplication: "Dodaj drukarkę w aplikacji",
           bluetooth: "Drukarka Bluetooth",
-          categoryReport: "Raport kategorii",
+          categoryReport: "Raport według kategorii",
           categoryReportDescription: "Drukuj raport sprzedaży według kategorii na tej drukarce",
           confirmDelete: "Czy na pewno chcesz usunąć drukarkę?",
           details: "Informacje o drukarce",
@@ -1407,10 +1407,10 @@ export const pl: Table = {
           system: "Drukarka USB (lokalna)",
           voucherNetwork: "Drukarka sieciowa",
           editPrintoutSettings: {
-            asapLabel: "Etykieta „jak najszybciej”",
+            asapLabel: "Etykieta „Jak najszybciej”",
             bold: "Pogrubienie",
-            deadlineLabel: "Etykieta terminu",
-            displayedInformation: "Wyświetlane informacje",
+            deadlineLabel: "Etykieta „Na godzinę”",
+            displayedInformation: "Informacje na wydruku",
             fulfillmentTime: "Czas realizacji",
             noRemovedInformation: "Brak usuniętych informacji",
             printoutPreview: "Podgląd wydruku",
@@ -1429,8 +1429,8 @@ export const pl: Table = {
             },
           },
           orderFormatSections: {
-            badge: "Wyróżnienie",
-            crmContent: "CRM - informacja dla klienta",
+            badge: "Oznaczenie klienta",
+            crmContent: "CRM – informacja dla klienta",
             customerPhoneNumber: "Numer telefonu klienta",
             deliveryAddress: "Adres dostawy",
             deliveryCost: "Koszt dostawy",
@@ -1449,7 +1449,7 @@ export const pl: Table = {
             servingPointDescription: "Opis stolika",
             tableNumber: "Numer stolika",
             tip: "Napiwek",
-            totalCost: "Koszt całkowity",
+            totalCost: "Suma zamówienia",
             userAcceptingOrder: "Osoba przyjmująca zamówienie",
             userNote: "Uwagi klienta",
             userPreviousReview: "Ostatnia opinia klienta",
@@ -1462,7 +1462,7 @@ export const pl: Table = {
         },
         tab: {
           dineIn: "Na miejscu",
-          takeawayAndDelivery: "Odbiór osobisty i dostawa",
+          takeawayAndDelivery: "Odbiór własny i dostawa",
         },
         testPrintout: {
           failed: "Wydruk testowy nie powiódł się",
@@ -1490,7 +1490,7 @@ export const pl: Table = {
           },
           testItemPizza: {
             description: "Pizza, + cienkie ciasto, + ser pleśniowy\nUwagi klienta: Proszę dodać dużo sosu",
-            name: "Pizza Portalowa [duża 45cm]",
+            name: "Pizza Portalowa [duża 45 cm]",
           },
           testModifiers: {
             ingredients: "Składniki",
@@ -1522,7 +1522,7 @@ export const pl: Table = {
         },
       },
       vekcaller: {
-        description: "Aplikacja Ventarro będzie odczytywać i przekazywać numery połączeń.",
+        description: "Aplikacja Ventarro będzie odczytywać i przekazywać numery dzwoniących.",
         enable: "Telefon do przyjmowania zamówień",
         restaurant: "Restauracja",
       },
@@ -1544,7 +1544,7 @@ export const pl: Table = {
         addressIP: "Adres IP",
         configuration: "Konfiguracja",
         configurationSet: "Konfiguracja ustawiona",
-        liveOrdersConnectionStatusTitle: "stan połączenia",
+        liveOrdersConnectionStatusTitle: "– stan połączenia",
         onlyVentarroDesktopWarning: "Funkcja dostępna tylko w Ventarro Desktop",
         port: "Port",
         tconnectConfiguration: "Konfiguracja (T-Connect)",
@@ -1565,7 +1565,7 @@ export const pl: Table = {
       destinationOrdersEmptyError: "Dodaj co najmniej jeden niepusty rachunek docelowy",
       moveHere: "Przenieś tutaj",
       receipt: "Rachunek",
-      sourceOrderEmptyError: "Zamówienie źródłowe nie może być puste",
+      sourceOrderEmptyError: "Rachunek źródłowy nie może być pusty",
       total: "Suma",
     },
     takeawayIntegration: {
@@ -1663,7 +1663,7 @@ export const pl: Table = {
       },
       fulfillmentMethod: {
         delivery: "Dostawa",
-        takeaway: "Odbiór osobisty",
+        takeaway: "Odbiór własny",
         dineIn: "Na miejscu",
         courierPickup: "Odbiór przez kuriera",
       },

@@ -102,6 +102,13 @@ const orderInfo = record({
 export interface OrderInfo extends TypeOf<typeof orderInfo> {}
 export const OrderInfo: Schema<OrderInfo> = orderInfo;
 
+/** How orders are asked for and linked to. */
+export interface OrderCompoundId {
+  readonly orderId: OrderId;
+  readonly restaurantId: RestaurantId;
+}
+export const toOrderCompoundId = ({ id, restaurantId }: OrderInfo): OrderCompoundId => ({ orderId: id, restaurantId });
+
 /** The lines of all groups. */
 export const orderLines = (order: OrderInfo): readonly ItemInfo[] => order.items.flat();
 

@@ -9,7 +9,11 @@ export const isInvalidated = (order: OrderInfo): boolean => order.invalidation !
 /** Accepted or rejected. */
 export const isConfirmed = (order: OrderInfo): boolean => order.confirmation !== undefined;
 export const isAccepted = (order: OrderInfo): boolean => order.confirmation?.status.tag === "Accepted";
+/** Neither accepted nor rejected yet. */
+export const isAwaitingConfirmation = (order: OrderInfo): boolean => !isConfirmed(order) && !isInvalidated(order);
 
+/** Accepted, and not put away yet. */
+export const isCurrent = ({ state, lifecycle }: OrderInfo): boolean => state === "Completed" && lifecycle === "Current";
 export const isArchived = (order: OrderInfo): boolean => order.lifecycle === "Archived";
 
 /** Such lines are indented below their main line. */
@@ -27,8 +31,8 @@ function deliveryPriceOf(fulfillment: OrderInfoFulfillment): Money | undefined {
   }
 }
 /** What bringing the order costs, unless it is free. */
-export function orderDeliveryPrice(order: OrderInfo): Money | undefined {
-  const price = deliveryPriceOf(order.fulfillmentMethod);
+export function orderDeliveryPrice({ fulfillmentMethod }: Pick<OrderInfo, "fulfillmentMethod">): Money | undefined {
+  const price = deliveryPriceOf(fulfillmentMethod);
   return price !== undefined && price > moneyFromHundredths(0) ? price : undefined;
 }
 

@@ -4,6 +4,7 @@ import { formatDateTimeDMY, formatDateTimeDMYHM, formatTimeHM } from "../../core
 import type { LocalDateTime } from "../../core/localDateTime.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { DeliveryAddress } from "../places.ts";
+import type { ModifierItemDescription } from "./item.ts";
 import type { OrderInfoFulfillment } from "./orderInfo.ts";
 import type { ExternalOrderOrigin, OrderOrigin } from "./origin.ts";
 import type { PaymentMethod } from "./payment.ts";
@@ -143,6 +144,10 @@ export const fulfillmentMethodLabel = ({ tag }: { readonly tag: OrderInfoFulfill
 /** "3 pcs." */
 export const itemQuantityText = (count: number): string =>
   translateWith("order.item.quantity", { count: String(count) });
+
+/** "2 × olives" */
+export const modifierItemText = ({ modifierItem, quantity }: ModifierItemDescription): string =>
+  quantity === 1 ? modifierItem : `${quantity} × ${modifierItem}`;
 
 export const customerNameIfGiven = ({ name }: OrderCustomer): string | undefined => name || undefined;
 export const customerDisplayName = (customer: OrderCustomer): string =>

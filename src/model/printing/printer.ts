@@ -48,6 +48,20 @@ const printables = sum({
 /** What a printer prints. */
 export type Printables = SumOf<typeof printables>;
 export const Printables: Schema<Printables> = printables;
+/** What a new printer prints. */
+export const printsNothing: Printables = {
+  tag: "Printables",
+  additionalProductsInPrintedOrder: undefined,
+  includedCategories: undefined,
+  includedProducts: undefined,
+  printedOrdersWithProducts: [],
+  printedOtherProducts: undefined,
+  printedPackagingContainers: undefined,
+  printsCategoryReports: undefined,
+  printsInvoices: undefined,
+  printsReports: undefined,
+  printsSalesReports: undefined,
+};
 
 const printer = record({
   accountId: AccountId,

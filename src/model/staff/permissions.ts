@@ -2,14 +2,16 @@ import type { StaffInfo } from "./staffInfo.ts";
 
 // The backend sends permissions and features as texts; those that this program doesn't know play no part.
 
-export type Permission =
-  | "Driver_TripsAssignSelf"
-  | "Driver_DeliveryJobsAssignSelf"
-  | "Kds_Access"
-  | "Invoices_Access"
-  | "Invoices_Edit"
-  | "BillingAgent_SalesReport"
-  | "BillingAgent_CategoryReport";
+export const allPermissions = [
+  "Driver_TripsAssignSelf",
+  "Driver_DeliveryJobsAssignSelf",
+  "Kds_Access",
+  "Invoices_Access",
+  "Invoices_Edit",
+  "BillingAgent_SalesReport",
+  "BillingAgent_CategoryReport",
+] as const;
+export type Permission = (typeof allPermissions)[number];
 
 export const allDevelopmentFeatures = [
   "DineInLocations",

@@ -33,7 +33,7 @@ export interface DrawerListEnv extends Pick<Main, OfMain> {
   /** Absent while no cash drawer hangs on the fiscal printer. */
   readonly mOpenCashDrawer: Dynamic<(() => void) | undefined>;
 }
-export interface DrawerListActions {
+interface DrawerListActions {
   readonly select: (route: Route) => void;
   /** Asks whether to end the program, where that is possible. */
   readonly openExitDialog: (() => void) | undefined;
@@ -72,9 +72,9 @@ const orderLists: readonly NavigationItem[] = ["IncomingOrders", "ServingLocatio
 const deliveries: readonly NavigationItem[] = ["NewDelivery", "UnassignedDeliveryJobs", "AssignedDeliveryJobs"];
 const trips: readonly NavigationItem[] = ["UnassignedTrips", "AssignedTrips"];
 
-/** The screens that this person may open, by area. */
-export function drawerList(env: DrawerListEnv, { select, openExitDialog }: DrawerListActions): void {
-  const { staffInfo, logAnalytics, hasServingLocations, settingsAttentionRequired } = env;
+/** What the list is made of. Each puts in nothing for screens that this person may not open. */
+function listParts(env: DrawerListEnv, select: DrawerListActions["select"]) {
+  const { staffInfo, logAnalytics } = env;
   const highlighted = combine(
     env.currentRoute,
     env.parentRoute,
@@ -103,6 +103,13 @@ export function drawerList(env: DrawerListEnv, { select, openExitDialog }: Drawe
     entries();
     listDivider();
   }
+  return { entry, subheader, divider, group };
+}
+
+/** The screens that this person may open, by area. */
+export function drawerList(env: DrawerListEnv, { select, openExitDialog }: DrawerListActions): void {
+  const { staffInfo, logAnalytics, hasServingLocations, settingsAttentionRequired } = env;
+  const { entry, subheader, divider, group } = listParts(env, select);
 
   entry("Dashboard", icons.iconDashboard, "delivery.navigation.dashboard", () => {
     if (env.dashboardStatus) statusDot(env.dashboardStatus);

@@ -3,7 +3,7 @@ import type { TrackEvent } from "../../core/timeTrace.ts";
 import type { MobileDevice } from "../../device/mobileDevice.ts";
 import { translateText } from "../../i18n/texts.ts";
 
-export interface PauseResumeEnv {
+interface PauseResumeEnv {
   readonly device: Pick<MobileDevice, "onPause" | "onResume">;
   readonly trackEvent: TrackEvent;
   readonly onPause: () => void;

@@ -5,7 +5,7 @@ import type { Route } from "../routes/route.ts";
 import type { Router } from "../routes/router.ts";
 import { backActionOfRoute } from "../routes/routeRules.ts";
 
-export interface BackButtonEnv {
+interface BackButtonEnv {
   readonly staffInfo: StaffInfo;
   readonly device: Pick<MobileDevice, "moveToBackground">;
   readonly router: Pick<Router<Route>, "currentRoute" | "navigateLateral" | "back">;

@@ -3,7 +3,7 @@ import type { Dynamic } from "../../fennic/dynamic.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { SnackbarAction } from "../../ui/snackbar.ts";
 
-export interface ConnectionSnackbarsEnv {
+interface ConnectionSnackbarsEnv {
   /** Whether some store can't get its data. */
   readonly hasError: Dynamic<boolean>;
   /** Has the alert store look whether the backend can be reached at all; then its banner speaks instead of us. */

@@ -4,7 +4,7 @@ import { combine, forEachDyn, holdUniqDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { translateText } from "../../i18n/texts.ts";
 
-export interface DriverLocationEnv {
+interface DriverLocationEnv {
   readonly authToken: string;
   readonly backendUrl: string;
   /** The driver is on duty and his phone lets us know where it is. */

@@ -7,7 +7,7 @@ import type { MobileDevice } from "../../device/mobileDevice.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
 import { removeAuthToken } from "../start/authToken.ts";
 
-export interface LogoutEnv {
+interface LogoutEnv {
   readonly backend: Pick<Backend, "logout">;
   readonly device: Pick<MobileDevice, "backgroundLocation">;
   readonly globalStorage: Storage;

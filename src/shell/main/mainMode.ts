@@ -1,5 +1,5 @@
 import { onCleanup } from "../../core/environment.ts";
-import { launch, reportUncaught, startTask, withTimeout } from "../../core/task.ts";
+import { startTask, withTimeout } from "../../core/task.ts";
 import { hostTimer } from "../../core/timer.ts";
 import { nowUTCTime } from "../../core/utcTime.ts";
 import { locationTrackingStatus } from "../../device/deviceSetup.ts";
@@ -12,6 +12,7 @@ import { translateText } from "../../i18n/texts.ts";
 import type { VatRate } from "../../model/menu/vocabulary.ts";
 import { hasDevelopmentFeature } from "../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { scopedTasks } from "../../stores/scopedTasks.ts";
 import { hasServingLocations } from "../../stores/servingLocationsStore.ts";
 import { layoutRoot } from "../../ui/elements.ts";
 import { windowAtLeast } from "../../ui/windowSize.ts";
@@ -81,25 +82,29 @@ function followDriver(env: MainModeEnv, { stores, deviceSetup }: Services): void
   });
 }
 
-/** The program as somebody who is logged in uses it. The event says that it must start anew. */
-export function mainMode(env: MainModeEnv): Event<void> {
+/** The button of phones that goes back. The event is for pages that act on it themselves. */
+function openBackButton({ staffInfo, device }: MainModeEnv, { router, drawerOpened }: Services): Event<void> {
+  const clicked = newRootEvent<void>();
+  onCleanup(device.onBackButton(clicked.fire));
+  subscribeEvent(() => backButtonAction({ staffInfo, device, router, drawerOpened }), clicked.event);
+  return clicked.event;
+}
+
+/** Ends what runs on outside of this page, then the program, where it can close itself. */
+function appExit(env: MainModeEnv, services: Services): (() => void) | undefined {
+  const { closeApp } = env.device;
+  if (!closeApp) return undefined;
+  return () =>
+    startTask(async (signal) => {
+      await withTimeout(hostTimer, patienceAtEnd, (inTime) => unsubscribeAndFlush(env, services, inTime), signal);
+      closeApp();
+    });
+}
+
+function gatherMain(env: MainModeEnv, services: Services, backButtonClicked: Event<void>): Main {
   const { staffInfo, backend, device, userStorage, globalStorage } = env;
-  const { restaurants } = staffInfo;
-  const services = startServices(env);
-  const { stores, router, trackEvent, showMessage, syncAll, vekCaller, drawerOpened } = services;
-  if (staffInfo.isOrderManager) stayAwakeInBackground(device);
-  handlePauseResume({ device, trackEvent, onPause: stores.onPause, onResume: stores.onResume, syncAll });
-  followConnection(services);
-
-  const backButton = newRootEvent<void>();
-  onCleanup(device.onBackButton(backButton.fire));
-  subscribeEvent(() => backButtonAction({ staffInfo, device, router, drawerOpened }), backButton.event);
-  deviceSetupDialog(deviceSetupDialogState(services.deviceSetup));
-  upgradeDialog(stores.upgradeStore.download);
-  const { closeApp } = device;
-  const fiscalConnection = services.fiscalizationSettings.connection.dynamic;
-
-  const main: Main = {
+  const { stores, showMessage, vekCaller } = services;
+  return {
     ...env,
     ...staffInfo,
     ...stores,
@@ -110,12 +115,12 @@ export function mainMode(env: MainModeEnv): Event<void> {
     timer: hostTimer,
     externalCourierJobsStore: stores.deliveryStore.externalCourierJobsStore,
     isTablet: windowAtLeast(768),
-    backButtonClicked: backButton.event,
+    backButtonClicked,
     networkError: (error) => showMessage(networkErrorText(error)),
     isDashboardAvailable: canAccessRoute(staffInfo, { tag: "Dashboard" }),
     addNewOrder: undefined,
     hasServingLocations: hasServingLocations(stores.servingLocationsStore),
-    fiscalizationEnabled: restaurants.some((one) => one.fiscalizationEnabled),
+    fiscalizationEnabled: staffInfo.restaurants.some((one) => one.fiscalizationEnabled),
     deliveryVatRate: deliveryVatRateOf(staffInfo),
     async getAutoCrossSellingWeights(restaurantId, signal) {
       const answer = await backend.getAcsWeights({ restaurantId }, signal);
@@ -127,47 +132,59 @@ export function mainMode(env: MainModeEnv): Event<void> {
       performLogout({ backend, device, globalStorage, timer: hostTimer, vekCaller, reloadPage: reloadWithoutRoute }),
     isMapDisplayed: newRef(false),
     settingsAttentionRequired: constDyn("StatusSuccess"),
-    onAppExit:
-      closeApp &&
-      (() =>
-        startTask(async (signal) => {
-          await withTimeout(hostTimer, patienceAtEnd, (inTime) => unsubscribeAndFlush(env, services, inTime), signal);
-          closeApp();
-        })),
+    onAppExit: appExit(env, services),
   };
-  layoutRoot(() => {
-    navigationDrawer({
-      ...main,
-      currentRoute: router.currentRoute,
-      parentRoute: router.parentRoute,
-      navigationItemSelected: router.navigateLateral,
-      homeScreen: () => router.navigateForward({ tag: main.isDashboardAvailable ? "Dashboard" : "IncomingOrderList" }),
-      mapDisplayed: main.isMapDisplayed.dynamic,
-      displaySandbox: env.config.environment === "development" || env.config.environment === "beta",
-      dashboardStatus: undefined,
-      driverDutyEntry: undefined,
-      fiscalPrinterConfigured: fiscalConnection.map((connection) => connection !== undefined),
-      mOpenCashDrawer: constDyn(undefined),
-    });
-    mainLayout(main);
-  });
-  followDriver(env, services);
+}
 
-  const restart = newRootEvent<void>();
+function openDrawer(main: Main): void {
+  const { router, config, fiscalizationSettings } = main;
+  navigationDrawer({
+    ...main,
+    currentRoute: router.currentRoute,
+    parentRoute: router.parentRoute,
+    navigationItemSelected: router.navigateLateral,
+    homeScreen: () => router.navigateForward({ tag: main.isDashboardAvailable ? "Dashboard" : "IncomingOrderList" }),
+    mapDisplayed: main.isMapDisplayed.dynamic,
+    displaySandbox: config.environment === "development" || config.environment === "beta",
+    dashboardStatus: undefined,
+    driverDutyEntry: undefined,
+    fiscalPrinterConfigured: fiscalizationSettings.connection.dynamic.map((connection) => connection !== undefined),
+    mOpenCashDrawer: constDyn(undefined),
+  });
+}
+
+/** Says that the program must start anew, because what this person may do has changed. */
+function staffChanges({ backend, globalStorage, staffInfo, device, authToken }: MainModeEnv): Event<void> {
+  const changed = newRootEvent<void>();
   const refresh = {
     backend,
     globalStorage,
     staffInfo,
     deviceInfo: device.getDeviceInfo(),
-    isLoggedIn: () => readAuthToken(globalStorage) === env.authToken,
-    restart: restart.fire,
+    isLoggedIn: () => readAuthToken(globalStorage) === authToken,
+    restart: changed.fire,
   };
-  const stop = launch(
-    (signal) => refreshStaffInfo(refresh, signal),
-    (outcome) => {
-      if (!outcome.ok) reportUncaught(outcome.error);
-    },
-  );
-  onCleanup(stop);
-  return restart.event;
+  scopedTasks()((signal) => refreshStaffInfo(refresh, signal));
+  return changed.event;
+}
+
+/** The program as somebody who is logged in uses it. The event says that it must start anew. */
+export function mainMode(env: MainModeEnv): Event<void> {
+  const { staffInfo, device } = env;
+  const services = startServices(env);
+  const { stores, trackEvent, syncAll } = services;
+  if (staffInfo.isOrderManager) stayAwakeInBackground(device);
+  handlePauseResume({ device, trackEvent, onPause: stores.onPause, onResume: stores.onResume, syncAll });
+  followConnection(services);
+
+  const backButtonClicked = openBackButton(env, services);
+  deviceSetupDialog(deviceSetupDialogState(services.deviceSetup));
+  upgradeDialog(stores.upgradeStore.download);
+  const main = gatherMain(env, services, backButtonClicked);
+  layoutRoot(() => {
+    openDrawer(main);
+    mainLayout(main);
+  });
+  followDriver(env, services);
+  return staffChanges(env);
 }

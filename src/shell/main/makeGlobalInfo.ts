@@ -8,6 +8,7 @@ import type { Event } from "../../fennic/event.ts";
 import { persistentRef } from "../../fennic/persistent.ts";
 import { newRefWithUpdates } from "../../fennic/ref.ts";
 import { OrderId } from "../../model/ids.ts";
+import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import type { Stores } from "../../stores/newStores.ts";
@@ -63,10 +64,7 @@ export function makeGlobalInfo(env: GlobalInfoEnv): GlobalInfo {
   const goTo = (orders: readonly OrderInfo[], list: Route): void => {
     const [first, ...others] = orders;
     const isOnlyOne = first !== undefined && others.length === 0;
-    const details = (order: OrderInfo): Route => {
-      return { tag: "IncomingOrderDetails", orderId: order.id, restaurantId: order.restaurantId };
-    };
-    navigateForward(isOnlyOne ? details(first) : list);
+    navigateForward(isOnlyOne ? { tag: "IncomingOrderDetails", ...toOrderCompoundId(first) } : list);
   };
   return {
     incomingOrdersNotification: combine(

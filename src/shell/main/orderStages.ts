@@ -1,14 +1,18 @@
 import { onCleanup } from "../../core/environment.ts";
+import type { TrackEvent } from "../../core/timeTrace.ts";
 import { domHandler } from "../../fennic/dom/builder.ts";
 import { dynChanges, withPrevious } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
-import { filterMapEvent } from "../../fennic/event.ts";
+import { filterMapEvent, subscribeEvent } from "../../fennic/event.ts";
 import type { Event } from "../../fennic/event.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import type { OrderStage } from "../../model/staff/appEvent.ts";
+import { recordOrderStages, trackOrderStageChanges } from "../../stores/orderStages.ts";
+import type { OrderStore } from "../../stores/orderStore.ts";
 import { latestOrderedAt } from "../../stores/orderTimes.ts";
 
 /** Runs at each touch and click anywhere in the page, ahead of what was touched, until the scope ends. */
-export function onUserActivity(handler: () => void): void {
+function onUserActivity(handler: () => void): void {
   for (const type of ["touchstart", "click"]) {
     const listener = domHandler(type, () => handler());
     document.addEventListener(type, listener, { capture: true });
@@ -26,3 +30,21 @@ export const newIncomingOrdersEvent = (incomingOrders: Dynamic<readonly OrderInf
     },
     dynChanges(withPrevious(incomingOrders)),
   );
+
+/** Notes when orders have come and when somebody was there to see them. Returns the new ones. */
+export function noteOrderStages(
+  { incomingOrders, orderStageHistory }: OrderStore,
+  trackEvent: TrackEvent,
+): Event<readonly OrderInfo[]> {
+  trackOrderStageChanges(trackEvent, orderStageHistory);
+  const note = (orders: readonly OrderInfo[], stage: OrderStage): void =>
+    recordOrderStages(
+      orderStageHistory,
+      orders.map(({ id }) => id),
+      stage,
+    );
+  const newIncomingOrders = newIncomingOrdersEvent(incomingOrders);
+  subscribeEvent((orders) => note(orders, "Received"), newIncomingOrders);
+  onUserActivity(() => note(incomingOrders.read(), "Interacted"));
+  return newIncomingOrders;
+}

@@ -1,3 +1,4 @@
+import { errorText } from "../../core/errorText.ts";
 import type { Result } from "../../core/result.ts";
 import { readJsonText, showErrors } from "../../core/jsonText.ts";
 import { array, decode, optional, record, text } from "../../core/schema.ts";
@@ -25,7 +26,7 @@ function readSync(message: PushMessage): Result<readonly string[], string> {
   return list.ok ? list : { ok: false, error: showErrors(list.error) };
 }
 
-export interface PushMessageEnv {
+interface PushMessageEnv {
   readonly trackEvent: TrackEvent;
   readonly actions: { readonly [Kind in StoreKind]: () => void };
 }
@@ -42,7 +43,7 @@ export function handlePushMessage({ trackEvent, actions }: PushMessageEnv, messa
   for (const kind of kinds) if (sync.value.includes(kind)) actions[kind]();
 }
 
-export interface LogUploadEnv {
+interface LogUploadEnv {
   readonly staffInfo: Pick<StaffInfo, "accountId" | "staffId">;
   readonly now: () => UTCTime;
   readonly exportLogs: () => Promise<string>;
@@ -56,7 +57,7 @@ export function uploadLogs({ staffInfo, now, exportLogs, report }: LogUploadEnv)
     try {
       log = await exportLogs();
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = errorText(error);
       report(`Problem reading logs on fcm message: ${reason}`, undefined, tags);
       return console.error(`[PushLogs] Problem reading logs: ${reason}`);
     }

@@ -9,9 +9,8 @@ import { nowUTCTime } from "../../core/utcTime.ts";
 import type { TerminalUse } from "../../device/configurationIssues.ts";
 import { exportLogs } from "../../device/consoleLog.ts";
 import { captureUserReportedErrorMessage, setCrashReportTags } from "../../device/crashReports.ts";
-import { newEventLog, trackNamedEvent } from "../../device/eventLog.ts";
+import { trackNamedEvent } from "../../device/eventLog.ts";
 import type { EventLog } from "../../device/eventLog.ts";
-import { openEventLogStorage } from "../../device/eventLogStorage.ts";
 import { newDeviceSetup } from "../../device/deviceSetup.ts";
 import { loadFiscalizationSettings } from "../../features/fiscal/fiscalSettings.ts";
 import type { PrintService } from "../../features/printing/printService.ts";
@@ -21,7 +20,6 @@ import { refreshDynOn } from "../../fennic/dom/dynWidget.ts";
 import { constDyn, forEachDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { newRootEvent, subscribeEvent } from "../../fennic/event.ts";
-import type { Event } from "../../fennic/event.ts";
 import { persistentRef } from "../../fennic/persistent.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { Ref } from "../../fennic/ref.ts";
@@ -29,8 +27,6 @@ import { tickEvery } from "../../fennic/tickEvery.ts";
 import { AutoTripsMode, DeliveryJobFilter } from "../../model/delivery/deliverySettings.ts";
 import { DeviceId } from "../../model/ids.ts";
 import type { DeliveryJobId } from "../../model/ids.ts";
-import type { OrderInfo } from "../../model/orders/orderInfo.ts";
-import type { OrderStage } from "../../model/staff/appEvent.ts";
 import { hasPermission } from "../../model/staff/permissions.ts";
 import { initVekCaller } from "../../stores/callerIdentification.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
@@ -38,11 +34,11 @@ import { runIncomingOrderNotifications } from "../../stores/incomingOrderNotific
 import { runKdsNotifications } from "../../stores/kitchenNotifications.ts";
 import { newStores } from "../../stores/newStores.ts";
 import type { Stores } from "../../stores/newStores.ts";
-import { recordOrderStages, trackOrderStageChanges } from "../../stores/orderStages.ts";
 import { messageBox } from "../../ui/messageBox.ts";
 import { snackbarHost } from "../../ui/snackbar.ts";
 import type { SnackbarAction, SnackbarMessage } from "../../ui/snackbar.ts";
 import { drawerOpenedDefault } from "../drawer/drawer.ts";
+import { openEventLog } from "../openEventLog.ts";
 import { Route } from "../routes/route.ts";
 import { routeUrlCodec } from "../routes/routeAddress.ts";
 import { makeRouter } from "../routes/router.ts";
@@ -51,25 +47,17 @@ import { initialRoute } from "../routes/routeRules.ts";
 import { ignoreLoginLinks } from "../start/loginCode.ts";
 import type { MainModeEnv } from "./main.ts";
 import { makeGlobalInfo } from "./makeGlobalInfo.ts";
-import { newIncomingOrdersEvent, onUserActivity } from "./orderStages.ts";
+import { noteOrderStages } from "./orderStages.ts";
 import { handlePushMessage, uploadLogs } from "./pushMessages.ts";
 import { staffCrashTags } from "./staffInfo.ts";
 
-function openMainEventLog({ backend, config, deviceId }: MainModeEnv): EventLog {
-  return newEventLog({
-    timer: hostTimer,
-    storage: openEventLogStorage("eventlog"),
-    flushThreshold: config.environment === "development" ? 1 : 10,
-    flushInterval: 2,
-    maxBatchSize: 100,
-    async sendEvents(batch, signal) {
-      const events = batch.map(({ time, uuid, name, attributes }) => {
-        return { time, uuid, event: name, attributes: Object.fromEntries(attributes) };
-      });
-      return (await backend.eventLogRequest({ events, deviceId: DeviceId(deviceId) }, signal)).ok;
-    },
+const openMainEventLog = ({ backend, config, deviceId }: MainModeEnv): EventLog =>
+  openEventLog("eventlog", config, async (batch, signal) => {
+    const events = batch.map(({ time, uuid, name, attributes }) => {
+      return { time, uuid, event: name, attributes: Object.fromEntries(attributes) };
+    });
+    return (await backend.eventLogRequest({ events, deviceId: DeviceId(deviceId) }, signal)).ok;
   });
-}
 
 function newAnalytics({ staffInfo, device, config }: MainModeEnv): (event: string) => void {
   const { accountId, staffId, restaurants } = staffInfo;
@@ -142,7 +130,7 @@ interface Running {
 }
 
 /** Renews what push messages name, and everything for a test driver outside. */
-function renewOnRequest(env: MainModeEnv, { stores, print, trackEvent }: Running, syncKdsSettings: () => void): void {
+function renewOnRequest(env: MainModeEnv, { stores, print, trackEvent }: Running): void {
   const { staffInfo, messageReceived } = env;
   const report = captureUserReportedErrorMessage;
   const actions = {
@@ -151,7 +139,7 @@ function renewOnRequest(env: MainModeEnv, { stores, print, trackEvent }: Running
     PhoneCalls: () => startTask(stores.phoneCallsStore.syncNow),
     Printers: print.performPrinterSync,
     PrintJobs: print.performPrintJobsSync,
-    KdsSettings: syncKdsSettings,
+    KdsSettings: () => {}, // they come as live data
     PushLogs: () => uploadLogs({ staffInfo, now: nowUTCTime, exportLogs, report }),
   };
   subscribeEvent((message) => handlePushMessage({ trackEvent, actions }, message), messageReceived);
@@ -182,22 +170,6 @@ function announceOrders({ staffInfo, device }: MainModeEnv, running: Running): v
   }
 }
 
-/** Notes when orders have come and when somebody was there to see them. Returns the new ones. */
-function noteOrderStages({ stores: { orderStore }, trackEvent }: Running): Event<readonly OrderInfo[]> {
-  const { incomingOrders, orderStageHistory } = orderStore;
-  trackOrderStageChanges(trackEvent, orderStageHistory);
-  const note = (orders: readonly OrderInfo[], stage: OrderStage): void =>
-    recordOrderStages(
-      orderStageHistory,
-      orders.map(({ id }) => id),
-      stage,
-    );
-  const newIncomingOrders = newIncomingOrdersEvent(incomingOrders);
-  subscribeEvent((orders) => note(orders, "Received"), newIncomingOrders);
-  onUserActivity(() => note(incomingOrders.read(), "Interacted"));
-  return newIncomingOrders;
-}
-
 /** Has the backend send push messages to this device. */
 function subscribePushMessages({ backend, deviceId, fcmToken }: MainModeEnv): void {
   forEachDyn((token) => {
@@ -219,14 +191,11 @@ export function startServices(env: MainModeEnv) {
   const { showMessage, closeMessage } = openSnackbar();
   const logAnalytics = newAnalytics(env);
   const currentTime = refreshDynOn(nowUTCTime, tickEvery(hostTimer, 60_000));
-  const kdsSettingsSync = newRootEvent<void>();
   const stores = newStores({
     backend,
-    storage: userStorage,
     currentTimeD: currentTime,
     liveQueryClient: openLiveQuery(env, trackEvent, logAnalytics),
     device,
-    kdsSettingsSyncEvent: kdsSettingsSync.event,
     anyPosEnabled: restaurants.some(({ posEnabled }) => posEnabled),
     staffInfo,
     logAnalytics,
@@ -252,9 +221,9 @@ export function startServices(env: MainModeEnv) {
 
   forEachDyn((route) => trackEvent("vek:change_route", [["route", Route.show(route)]]), router.currentRoute);
   const running: Running = { stores, print, router, trackEvent, enableSounds: enableSounds.dynamic };
-  renewOnRequest(env, running, kdsSettingsSync.fire);
+  renewOnRequest(env, running);
   announceOrders(env, running);
-  const newIncomingOrders = noteOrderStages(running);
+  const newIncomingOrders = noteOrderStages(stores.orderStore, trackEvent);
 
   const drawerOpened = persistentRef(bool, userStorage, "drawerOpened", drawerOpenedDefault());
   const openMenu = (): void => drawerOpened.modify((isOpen) => !isOpen);

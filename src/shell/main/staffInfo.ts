@@ -30,7 +30,7 @@ export function staffCrashTags(staff: StaffInfo): CrashReportTags {
   return { ...tags, ventarro_terminal_id: String(terminalId), ...Object.fromEntries(features) };
 }
 
-export interface StaffRefresh {
+interface StaffRefresh {
   readonly backend: Pick<Backend, "getStaffInfo">;
   readonly globalStorage: Storage;
   readonly staffInfo: StaffInfo;

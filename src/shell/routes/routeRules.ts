@@ -38,7 +38,7 @@ function rightsOf(staff: StaffInfo) {
 type Right = keyof ReturnType<typeof rightsOf>;
 
 /** What the device's own back button does. */
-export type BackAction =
+type BackAction =
   | { readonly tag: "GoBack" | "MoveToBackground" | "DoNothing" }
   | { readonly tag: "GoLateral"; readonly route: Route };
 const back: BackAction = { tag: "GoBack" };

@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { UnauthBackend } from "../../backend/backend.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
-import { runWidgetInSlot } from "../../fennic/dom/mount.ts";
 import { subscribeEvent } from "../../fennic/event.ts";
+import { build } from "../../ui/testPage.ts";
 import { loginPage } from "./loginPage.ts";
 
 /** The page with a backend that knows the code 123456; its answers come when they are let through. */
@@ -36,20 +36,20 @@ function open(hash = "") {
     securityPolicy: "play",
     appVersion: "7",
   } as const;
-  const [, end] = runWidgetInSlot(document.body, () => subscribeEvent((token) => tokens.push(token), loginPage(env)()));
+  build(() => subscribeEvent((token) => tokens.push(token), loginPage(env)()));
   const answer = async (online = true): Promise<void> => {
     isOnline = online;
     letThrough();
     await new Promise((resolve) => setTimeout(resolve));
   };
-  return { sent, tokens, answer, end };
+  return { sent, tokens, answer };
 }
 const messages = () => [...document.querySelectorAll(".mdc-text-field-helper-text")].map((line) => line.textContent);
 const enter = (label: string, text: string): Promise<void> =>
   userEvent.fill(page.getByLabelText(label), text).then(() => userEvent.keyboard("{Enter}"));
 
 test("a phone number is sent as it is written, whatever the browser thinks of it", async () => {
-  const { sent, answer, end } = open();
+  const { sent, answer } = open();
   await enter("Phone", "501-502-50x");
   expect([sent, messages()]).toEqual([[], ["Invalid phone number"]]);
   await enter("Phone", " 501-502-503 ");
@@ -66,11 +66,10 @@ test("a phone number is sent as it is written, whatever the browser thinks of it
   expect(document.querySelector(".mdc-text-field--invalid")).toBeNull();
   await userEvent.fill(page.getByLabelText("Phone"), "1");
   expect(messages()).toEqual([]);
-  end();
 });
 
 test("a wrong code is told until it is edited; the right one is sent once", async () => {
-  const { sent, tokens, answer, end } = open();
+  const { sent, tokens, answer } = open();
   await userEvent.click(page.getByText("I have a code"));
   await enter("Authentication code", "111");
   await answer();
@@ -83,28 +82,26 @@ test("a wrong code is told until it is edited; the right one is sent once", asyn
   await answer();
   form.requestSubmit();
   expect([sent, tokens]).toEqual([["111", "123456"], ["token"]]);
-  end();
 });
 
 test("a login link logs in by itself and leaves no code in the address", async () => {
-  const { sent, tokens, answer, end } = open("#Login?authCode=123456");
+  const { sent, tokens, answer } = open("#Login?authCode=123456");
   expect([sent, window.location.hash]).toEqual([["123456"], ""]);
   await answer();
   expect(tokens).toEqual(["token"]);
-  end();
+});
 
-  const empty = open("#Login?authCode=");
-  expect([empty.sent, messages()]).toEqual([[], ["Fill in"]]);
-  empty.end();
+test("a login link without a code leaves the code to be filled in", () => {
+  const { sent } = open("#Login?authCode=");
+  expect([sent, messages()]).toEqual([[], ["Fill in"]]);
 });
 
 test("every fifth tap on the version offers the backends", async () => {
-  const { end } = open();
+  open();
   const version = page.getByText("App version");
   for (let tap = 0; tap < 5; tap++) {
     expect(document.querySelector(".mdc-dialog")).toBeNull();
     await userEvent.click(version);
   }
   await expect.element(page.getByLabelText("https://backend.example.com (default)")).toBeChecked();
-  end();
 });

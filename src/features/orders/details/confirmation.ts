@@ -9,7 +9,7 @@ import { newRootEvent, subscribeEvent, subscribeEventUnscoped } from "../../../f
 import { ConfirmationStatus } from "../../../model/orders/confirmation.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import { isAwaitingConfirmation, isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import type { ConfirmOrderResponse } from "../../../model/orders/orderRequests.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import { recordOrderStages } from "../../../stores/orderStages.ts";
@@ -17,7 +17,6 @@ import { shouldPrintOrderNow } from "../../printing/shouldPrintOrderNow.ts";
 import { confirmationDialogs, confirmationErrorText } from "./confirmationDialogs.ts";
 import type { OrderPage } from "./currentOrder.ts";
 import { printOrderTicket } from "./orderPrinting.ts";
-import { isAwaitingConfirmation } from "./orderRules.ts";
 import { requestWithLoading } from "./requestWithLoading.ts";
 
 /** The restaurant's answer to an order. */

@@ -65,7 +65,7 @@ export function confirmationDialogs(page: OrderPage, answering: Answering): Ref<
     tzLabel: timezone,
     preorderEnabled: hasDevelopmentFeature(staffInfo, "Preorder"),
     fulfillmentTimeChoices: clock.map((now) => acceptFulfillmentTimeChoices(timezone, originV2, now)),
-    isTabletD: isTablet,
+    isTablet,
     today,
     submit({ id }) {
       if (id.tag === "ASAP") answering.choose({ tag: "AcceptIn", duration: id.minutes });

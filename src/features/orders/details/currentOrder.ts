@@ -5,8 +5,8 @@ import { constDyn, forEachDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { Ref } from "../../../fennic/ref.ts";
-import type { OrderId, RestaurantId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import type { OrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import type { Session } from "../../session.ts";
 import type { OrderDetailsInput } from "../orderDetailsView.ts";
@@ -46,11 +46,7 @@ export interface OrderPage extends OrderPageEnv {
   readonly reload: () => void;
 }
 
-export interface OrderCompoundId {
-  readonly orderId: OrderId;
-  readonly restaurantId: RestaurantId;
-}
-export interface CurrentOrder extends Pick<OrderPage, "reload"> {
+interface CurrentOrder extends Pick<OrderPage, "reload"> {
   /** Absent until the order has been found; from then on the same. */
   readonly order: Dynamic<Ref<OrderInfo> | undefined>;
 }

@@ -7,7 +7,8 @@ import { combine, constDyn, forEachDyn, uniqDyn } from "../../../fennic/dynamic.
 import { tickEvery } from "../../../fennic/tickEvery.ts";
 import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
 import { translateText } from "../../../i18n/texts.ts";
-import { isConfirmed, staffRestaurantOfOrder } from "../../../model/orders/orderQuestions.ts";
+import type { OrderCompoundId } from "../../../model/orders/orderInfo.ts";
+import { isAwaitingConfirmation, isConfirmed, staffRestaurantOfOrder } from "../../../model/orders/orderQuestions.ts";
 import { recordOrderStages } from "../../../stores/orderStages.ts";
 import { testIdAttr } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton, mdcTextButton } from "../../../ui/buttons.ts";
@@ -22,8 +23,7 @@ import type { OrderDetailsInput } from "../orderDetailsView.ts";
 import { orderConfirmation } from "./confirmation.ts";
 import type { ConfirmationActions } from "./confirmation.ts";
 import { currentOrder } from "./currentOrder.ts";
-import type { OrderCompoundId, OrderPage, OrderPageEnv } from "./currentOrder.ts";
-import { isAwaitingConfirmation } from "./orderRules.ts";
+import type { OrderPage, OrderPageEnv } from "./currentOrder.ts";
 
 /** Mounts the dialogs of everything that staff can do with the order, and returns what shows it. */
 function orderContent(page: OrderPage): () => void {

@@ -1,14 +1,10 @@
 import type { TripStatus } from "../../../model/delivery/deliveryJob.ts";
-import { isConfirmed, isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { PaymentMethod } from "../../../model/orders/payment.ts";
 import { mayEditInvoices } from "../../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 
 // What an order allows
-
-/** Neither accepted nor rejected yet. */
-export const isAwaitingConfirmation = (order: OrderInfo): boolean => !isConfirmed(order) && !isInvalidated(order);
 
 /** An order of the till has its VAT id in the till; a printed receipt keeps it. */
 export const canChangeVatId = ({ hasOrderDraft, receiptInfo }: OrderInfo): boolean => !receiptInfo && !hasOrderDraft;

@@ -6,7 +6,7 @@ import { newRootEvent, subscribeEvent } from "../../../fennic/event.ts";
 import type { Event } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
 
-export interface RequestWithLoading<T> {
+interface RequestWithLoading<T> {
   readonly result: Event<T>;
   /** Whether any request is still running. */
   readonly loading: Dynamic<boolean>;

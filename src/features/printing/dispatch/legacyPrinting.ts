@@ -30,14 +30,12 @@ export async function whenPrinterIdle(
 }
 
 function printOnBackend(env: LegacyPrintEnv, { tag }: PrintBackend, job: PrintJob, signal: AbortSignal): Promise<void> {
-  const { document, copies } = job;
   switch (tag) {
     case "WebPrint":
-      return webPrint(env.trackEvent, document, signal);
+      return webPrint(env.trackEvent, job.document, signal);
     case "BluetoothPrinter": {
-      const printer = env.printSettings.selectedBluetoothPrinter.read();
-      const target = printer && { printer, copies };
-      return printOnBluetoothPrinter(env, { target, document, encoding: "AsciiTransliteration" }, signal);
+      const address = env.printSettings.selectedBluetoothPrinter.read()?.address;
+      return printOnBluetoothPrinter(env, { ...job, address, encoding: "AsciiTransliteration" }, signal);
     }
     case "ElectronPrint":
       return desktopPrintOnSelectedPrinter(env, job, signal);

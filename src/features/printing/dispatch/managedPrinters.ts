@@ -1,10 +1,10 @@
 import type { Backend } from "../../../backend/backend.ts";
+import { errorText } from "../../../core/errorText.ts";
 import { debugLog } from "../../../core/log.ts";
 import type { Result } from "../../../core/result.ts";
 import { equal } from "../../../core/schema.ts";
 import type { AccountId } from "../../../core/uuid.ts";
 import type { LocalNotification, MobileDevice } from "../../../device/mobileDevice.ts";
-import { hostErrorText } from "../../../device/nativePlugin.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { PrinterId } from "../../../model/ids.ts";
 import type { TitledDocument } from "../../../model/printing/printCommand.ts";
@@ -31,7 +31,7 @@ export interface QueuedPrintJob extends PrintJob {
   readonly title: string;
 }
 
-export interface PrintQueueEnv {
+interface PrintQueueEnv {
   readonly backend: Pick<Backend, "enqueuePrintJob">;
   readonly accountId: AccountId;
   readonly openMessageBox: OpenMessageBox;
@@ -71,11 +71,8 @@ export function printOnManagedPrinter(
 ): Promise<void> {
   const encoding = "AsciiTransliteration";
   switch (info.tag) {
-    case "BluetoothPrinter": {
-      const { copies, ...rest } = job;
-      const target = { printer: { address: info.ident, name: undefined }, copies };
-      return printOnBluetoothPrinter(env, { ...rest, target, encoding }, signal);
-    }
+    case "BluetoothPrinter":
+      return printOnBluetoothPrinter(env, { ...job, address: info.ident, encoding }, signal);
     case "SystemPrinter":
       return desktopPrintOnSystemPrinter(env.device, { ...job, printerName: info.ident }, signal);
     case "FiscalNetworkPrinter": {
@@ -93,7 +90,7 @@ export function printOnManagedPrinter(
 export const failureNotification = (id: number, { name }: Printer, error: unknown): LocalNotification => ({
   id,
   title: `${translateText("print.errors.generic")}: ${name}`,
-  text: hostErrorText(error),
+  text: errorText(error),
 });
 
 async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: AbortSignal): Promise<void> {
@@ -107,7 +104,7 @@ async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: A
     console.error(`[Print.Printer] Printer ${id} (${name}) failed printing`, error);
     env.device.scheduleNotification(failureNotification(2, printer, error));
     // Not every host shows notifications, and the next printout takes this one away.
-    env.showMessage(printingFailedText(`${name}: ${hostErrorText(error)}`));
+    env.showMessage(printingFailedText(`${name}: ${errorText(error)}`));
   }
 }
 

@@ -1,11 +1,10 @@
+import { errorText } from "../../../core/errorText.ts";
 import type { Result } from "../../../core/result.ts";
 import type { TrackEvent } from "../../../core/timeTrace.ts";
 import type { BluetoothSerial, MobileDevice } from "../../../device/mobileDevice.ts";
-import { hostErrorText } from "../../../device/nativePlugin.ts";
 import type { TcpAddress } from "../../../device/tcpSocket.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { FiscalConnection } from "../../../model/fiscal/fiscalConnection.ts";
-import type { BluetoothDeviceInfo } from "../../../model/printing/hostPrinters.ts";
 import type { PrintCommand } from "../../../model/printing/printCommand.ts";
 import { bluetoothEscPosConfig, escPosCommandsOfDocument, printEscPos } from "../escPos.ts";
 import type { BytePrinter, EscPosEncoding, EscPosInterpreterConfig } from "../escPos.ts";
@@ -40,7 +39,7 @@ export interface PrintJob {
   /** A receipt printer has been given everything. Printing can still fail, but goes on by itself from here. */
   readonly onSent?: () => void;
 }
-export interface EscPosPrintJob extends PrintJob {
+interface EscPosPrintJob extends PrintJob {
   readonly encoding: EscPosEncoding;
 }
 
@@ -69,24 +68,17 @@ export const printOnBluetoothEscPosPrinter = (
   signal: AbortSignal,
 ): Promise<void> => withBluetoothPrinter(bluetooth, address, sendCopies(bluetoothEscPosConfig, job), signal);
 
-export interface BluetoothPrintJob extends Omit<EscPosPrintJob, "copies"> {
-  /** Absent: the printer and the number of copies that this device is set to. */
-  readonly target: { readonly printer: BluetoothDeviceInfo; readonly copies: number } | undefined;
-}
+/** No address: nobody has chosen a printer yet. */
 export async function printOnBluetoothPrinter(
-  { device, printSettings, openMessageBox, trackEvent }: DispatchEnv,
-  { target, ...job }: BluetoothPrintJob,
+  { device, openMessageBox, trackEvent }: DispatchEnv,
+  { address, ...job }: EscPosPrintJob & { readonly address: string | undefined },
   signal: AbortSignal,
 ): Promise<void> {
   trackEvent("vek:print_start_dsl", []);
-  const printer = target?.printer ?? printSettings.selectedBluetoothPrinter.read();
-  if (!printer) throw reportPrintConfigurationError(openMessageBox, translateText("print.errors.noPrinterConnected"));
-  const copies = target?.copies ?? printSettings.numCopies.read();
-  await printOnBluetoothEscPosPrinter(
-    { bluetooth: device.bluetooth, address: printer.address },
-    { ...job, copies },
-    signal,
-  );
+  if (address === undefined) {
+    throw reportPrintConfigurationError(openMessageBox, translateText("print.errors.noPrinterConnected"));
+  }
+  await printOnBluetoothEscPosPrinter({ bluetooth: device.bluetooth, address }, job, signal);
 }
 
 /** No name: the system's default printer. */
@@ -110,7 +102,7 @@ export async function desktopPrintOnSelectedPrinter(
   try {
     await desktopPrintOnSystemPrinter(device, { ...job, printerName }, signal);
   } catch (error) {
-    const message = hostErrorText(error);
+    const message = errorText(error);
     trackEvent("vek:electron_print_error", [["error", message]]);
     throw printerError(openMessageBox, message);
   }

@@ -1,5 +1,5 @@
+import { errorText } from "../../../core/errorText.ts";
 import { captureUserReportedErrorMessage } from "../../../device/crashReports.ts";
-import { hostErrorText } from "../../../device/nativePlugin.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Message } from "../../../ui/messageBox.ts";
@@ -29,4 +29,4 @@ export function reportPrintInternalError(open: OpenMessageBox, message: string):
 
 /** For the lower edge of the window. */
 export const printingFailedText = (error: unknown): string =>
-  translateWith("print.errors.printingFailed", { details: hostErrorText(error) });
+  translateWith("print.errors.printingFailed", { details: errorText(error) });

@@ -2,12 +2,11 @@ import { array, equal } from "../../../core/schema.ts";
 import { startTask } from "../../../core/task.ts";
 import { combine, constDyn, forEachDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
-import type { RestaurantId } from "../../../model/ids.ts";
-import type { Catalogue } from "../../../model/menu/catalogue.ts";
-import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import type { MenuStore } from "../../../stores/menuStore.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
+import { orderPrintRequest } from "../orderPrintRequest.ts";
+import type { PrintRequestSources } from "../orderPrintRequest.ts";
+import type { OrderPrintRequest } from "../printService.ts";
 import type { PrinterStore } from "../printers/printerStore.ts";
 import type { OrderChange } from "./changedItems.ts";
 import { printOrderOnManagedPrinters } from "./printOrder.ts";
@@ -28,12 +27,11 @@ export const orderChanges = (before: Orders, now: Orders): readonly OrderChange[
     return { order, mPreviousOrder };
   });
 
-export interface ExternallyConfirmedEnv {
+interface ExternallyConfirmedEnv extends PrintRequestSources {
   readonly autoPrint: Dynamic<boolean>;
-  readonly makeEnv: (restaurantId: RestaurantId, catalogue: Catalogue) => OrderPrintEnv;
+  readonly makeEnv: (request: OrderPrintRequest) => OrderPrintEnv;
   readonly printerStore: Pick<PrinterStore, "printers" | "whenLoaded">;
   readonly orderStore: Pick<OrderStore, "currentOrders" | "initialized">;
-  readonly menuStore: Pick<MenuStore, "menusFull" | "syncNow">;
   /** Tells staff of a failure. */
   readonly onFailure: (error: unknown) => void;
 }
@@ -43,19 +41,13 @@ export interface ExternallyConfirmedEnv {
  * were there before the program are printed already.
  */
 export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmedEnv): void {
-  const { autoPrint, makeEnv, printerStore, orderStore, menuStore, onFailure } = env;
+  const { autoPrint, makeEnv, printerStore, orderStore, onFailure } = env;
 
-  async function catalogueOf(id: RestaurantId, signal: AbortSignal): Promise<Catalogue> {
-    const { menusFull, syncNow } = menuStore;
-    if (!menusFull.read().has(id)) await syncNow(signal); // without its menu no kitchen would get the order
-    return (menusFull.read().get(id) ?? emptyMenu).catalogue;
-  }
   async function print(change: OrderChange, signal: AbortSignal): Promise<void> {
-    const { restaurantId } = change.order;
     await printerStore.whenLoaded(signal);
     const own = printerStore.printers.read().filter((printer) => printer.operatedByThisTerminal);
     if (own.length === 0) return;
-    const printEnv = makeEnv(restaurantId, await catalogueOf(restaurantId, signal));
+    const printEnv = makeEnv(await orderPrintRequest(env, change.order, signal));
     await printOrderOnManagedPrinters(printEnv, constDyn(own), change, signal);
   }
   async function printAll(changes: readonly OrderChange[], signal: AbortSignal): Promise<void> {

@@ -5,10 +5,10 @@ import type {
   DiscountInfo,
   ItemInfo,
   ModifierDescription,
-  ModifierItemDescription,
   ParameterDescription,
   ProductPartDescription,
 } from "../../../model/orders/item.ts";
+import { modifierItemText } from "../../../model/orders/orderTexts.ts";
 import { fontSettingsOfTextStyle, styleOfTextStyle } from "../../../model/printing/orderFormat.ts";
 import type { OrderFormatSection, TextStyle } from "../../../model/printing/orderFormat.ts";
 import {
@@ -31,8 +31,6 @@ type NameOptions = Pick<ItemsSectionOptions, "textStyle" | "showItemCategory">;
 const choicesOf = (parameters: readonly ParameterDescription[]): readonly string[] =>
   parameters.map(({ choice }) => choice);
 
-const modifierItemText = ({ modifierItem, quantity }: ModifierItemDescription): string =>
-  quantity === 1 ? modifierItem : `${quantity} \u00D7 ${modifierItem}`;
 const modifierTexts = ({ removedItems, addedItems }: ModifierDescription): readonly string[] => [
   ...removedItems.map((item) => `    - ${modifierItemText(item)}`),
   ...addedItems.map((item) => `    + ${modifierItemText(item)}`),

@@ -13,7 +13,7 @@ import { Printables } from "../../../model/printing/printer.ts";
 import { elementsText } from "../render/textLayout.ts";
 import { orderPrintoutDocument, orderPrintoutForPrinter } from "./orderPrintout.ts";
 import type { OrderPrintoutConfig } from "./orderPrintout.ts";
-import { everySection, printoutConfig } from "./printoutFixture.ts";
+import { everySection, sampleConfig } from "./printoutFixture.ts";
 import { sampleOrder } from "./sampleOrder.ts";
 
 /** Each command as a line; "#" marks a big one. */
@@ -38,7 +38,7 @@ const small = { bold: false, size: "Small" } as const;
 function onlySection(tag: Tag, changes: Partial<OrderPrintoutConfig> = {}): OrderPrintoutConfig {
   const section = everySection.find((candidate) => candidate.tag === tag)!;
   const sections = [{ ...section, textStyle: small, separatorOnTop: true }];
-  return { ...printoutConfig, ...changes, orderFormat: { tag: "OrderFormat", sections } };
+  return { ...sampleConfig, ...changes, orderFormat: { tag: "OrderFormat", sections } };
 }
 const printed = (tag: Tag, order: Partial<OrderInfo>, config?: Partial<OrderPrintoutConfig>): readonly string[] =>
   orderPrintoutDocument(onlySection(tag, config), {

@@ -1,5 +1,3 @@
-import { moneyFromHundredths } from "../../../core/money.ts";
-import type { Money } from "../../../core/money.ts";
 import {
   formatDateDMY,
   formatDateTimeDMY,
@@ -12,6 +10,7 @@ import { formatMoney } from "../../../i18n/currency.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { CatalogueQueryArgs } from "../../../model/kitchen/selectItems.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../../model/orders/orderInfo.ts";
+import { orderDeliveryPrice } from "../../../model/orders/orderQuestions.ts";
 import { addressDisplayLines, externalOrderNumberText, orderSourceName } from "../../../model/orders/orderTexts.ts";
 import type { OrderOrigin } from "../../../model/orders/origin.ts";
 import type { PaymentMethod } from "../../../model/orders/payment.ts";
@@ -146,11 +145,6 @@ function pickupCode({ fulfillmentMethod }: OrderInfo): string | undefined {
   return tag === "Takeaway" || tag === "CourierPickup" ? fulfillmentMethod.pickupCode : undefined;
 }
 
-function deliveryPrice({ fulfillmentMethod }: OrderInfo): Money {
-  if (fulfillmentMethod.tag === "Delivery") return fulfillmentMethod.deliveryCost;
-  return fulfillmentMethod.tag === "CourierPickup" ? fulfillmentMethod.deliveryFee : moneyFromHundredths(0);
-}
-
 /** The accepted time; the time alone when it is on the day of the order. */
 function deliveryTimeText({ confirmation, orderedAt }: OrderInfo, zone: TZLabel): string | undefined {
   if (confirmation?.status.tag !== "Accepted") return undefined;
@@ -251,12 +245,11 @@ const sections: Sections = {
   Items: (options, { items }) => items(options),
   Discounts: ({ textStyle }, { order }) =>
     order.discounts.flatMap((discount) => discountLines(order.currency, textStyle, discount)),
-  DeliveryCost: ({ textStyle }, { order }) => {
-    const price = deliveryPrice(order);
-    if (price <= 0) return [];
-    const amount = formatMoney(order.currency, price);
-    return [...emptyLine, ...pair(textStyle, `${translateText("orderPrintout.delivery")}:`, amount)];
-  },
+  DeliveryCost: ({ textStyle }, { order }) =>
+    given(orderDeliveryPrice(order), (price) => [
+      ...emptyLine,
+      ...pair(textStyle, `${translateText("orderPrintout.delivery")}:`, formatMoney(order.currency, price)),
+    ]),
   TotalCost: ({ textStyle }, { order }) =>
     pair(textStyle, `${translateText("orderPrintout.total")}:`, formatMoney(order.currency, order.total)),
   Tip: ({ textStyle }, { order }) =>

@@ -44,7 +44,7 @@ function printersOfChange(
   );
 }
 
-export const orderTitle = ({ shortId, id }: OrderInfo): string =>
+const orderTitle = ({ shortId, id }: OrderInfo): string =>
   translateWith("orderPrintout.orderNumber", { id: shortId ?? String(id) });
 
 /** The layout is the default one until a printer's own takes its place. */

@@ -14,7 +14,7 @@ const crmContent: OrderFormatSection = {
 };
 export const everySection: readonly OrderFormatSection[] = [...defaultOrderFormat.sections, crmContent];
 
-export const printoutConfig: OrderPrintoutConfig = {
+export const sampleConfig: OrderPrintoutConfig = {
   orderFormat: { tag: "OrderFormat", sections: everySection },
   country: "PL",
   timezone: TZLabel("Europe/Warsaw"),

@@ -1,5 +1,6 @@
 import type { Backend } from "../../../backend/backend.ts";
 import { onCleanup } from "../../../core/environment.ts";
+import { errorText } from "../../../core/errorText.ts";
 import { debugLog } from "../../../core/log.ts";
 import { startSchedule } from "../../../core/schedule.ts";
 import type { TimerSchedule } from "../../../core/schedule.ts";
@@ -7,7 +8,6 @@ import type { Storage } from "../../../core/storage.ts";
 import type { Timer } from "../../../core/timer.ts";
 import type { AccountId } from "../../../core/uuid.ts";
 import type { MobileDevice } from "../../../device/mobileDevice.ts";
-import { hostErrorText } from "../../../device/nativePlugin.ts";
 import { forEachDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
@@ -78,7 +78,7 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
       printed.add(printer.id, id);
     } catch (error) {
       printed.remove(printer.id, id);
-      logJob(`failed to print job ${id} with error: ${hostErrorText(error)}`);
+      logJob(`failed to print job ${id} with error: ${errorText(error)}`);
       device.scheduleNotification(failureNotification(3, printer, error));
     } finally {
       jobsBeingPrinted.delete(id);

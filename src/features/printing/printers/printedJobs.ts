@@ -7,7 +7,7 @@ import { PrinterId } from "../../../model/ids.ts";
 
 type Change = (printer: PrinterId, job: number) => void;
 /** Remembers which jobs are on paper for as long as they may still be in their printer's queue, also after a restart. */
-export interface PrintedJobs {
+interface PrintedJobs {
   readonly has: (printer: PrinterId, job: number) => boolean;
   readonly add: Change;
   readonly remove: Change;

@@ -5,6 +5,7 @@ import { handClock } from "../../../core/handClock.ts";
 import { AccountId } from "../../../core/uuid.ts";
 import { neverEvent } from "../../../fennic/event.ts";
 import { PrinterId, RestaurantId } from "../../../model/ids.ts";
+import { printsNothing } from "../../../model/printing/printer.ts";
 import type { Printer } from "../../../model/printing/printer.ts";
 import { filterPrintersForRestaurant, newPrinterStore } from "./printerStore.ts";
 
@@ -16,19 +17,7 @@ const printerOf = (name: string, copies: number, restaurants?: readonly Restaura
   info: { tag: "SystemPrinter", ident: "LPT1" },
   name,
   orderFormat: undefined,
-  printables: {
-    tag: "Printables",
-    additionalProductsInPrintedOrder: undefined,
-    includedCategories: undefined,
-    includedProducts: undefined,
-    printedOrdersWithProducts: [],
-    printedOtherProducts: undefined,
-    printedPackagingContainers: undefined,
-    printsCategoryReports: undefined,
-    printsInvoices: undefined,
-    printsReports: undefined,
-    printsSalesReports: undefined,
-  },
+  printables: printsNothing,
   restaurants,
   terminalId: undefined,
 });

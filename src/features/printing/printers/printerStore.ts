@@ -22,7 +22,7 @@ export interface PrinterStore extends Pick<PrintService, "changePrinter"> {
   readonly whenLoaded: (signal: AbortSignal) => Promise<void>;
 }
 
-export interface PrinterStoreEnv {
+interface PrinterStoreEnv {
   /** Without them nothing is asked for, and the list stays empty. */
   readonly printersEnabled: boolean;
   readonly backend: Pick<Backend, "getPrintersForAccount">;

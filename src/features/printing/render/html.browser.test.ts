@@ -2,7 +2,7 @@ import { afterEach, expect, test } from "vitest";
 import { defaultStyle, qrCodeCommand, textLines, wrappedTextLines } from "../../../model/printing/printCommand.ts";
 import type { PrintCommand } from "../../../model/printing/printCommand.ts";
 import { orderPrintoutDocument } from "../order/orderPrintout.ts";
-import { everySection, printoutConfig } from "../order/printoutFixture.ts";
+import { everySection, sampleConfig } from "../order/printoutFixture.ts";
 import { sampleOrder } from "../order/sampleOrder.ts";
 import { testPrintout } from "../testPrintout.ts";
 import { printDocumentWidget } from "./html.ts";
@@ -30,10 +30,10 @@ const largeFormat = {
 } as const;
 const order = { order: sampleOrder, mPreviousOrder: undefined };
 test.each([
-  ["the sample order", () => orderPrintoutDocument(printoutConfig, order)],
+  ["the sample order", () => orderPrintoutDocument(sampleConfig, order)],
   [
     "the sample order in large letters",
-    () => orderPrintoutDocument({ ...printoutConfig, orderFormat: largeFormat }, order),
+    () => orderPrintoutDocument({ ...sampleConfig, orderFormat: largeFormat }, order),
   ],
   ["the test printout", () => testPrintout().document],
   ["a long word", () => textLines({ ...defaultStyle, fontSize: "Double" }, "x".repeat(200))],

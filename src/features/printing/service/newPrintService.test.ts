@@ -1,17 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { NodeSocket } from "../../../../sim/hosts/nodeSocket.ts";
+import { logIn } from "../../../../sim/logIn.ts";
 import { startEscPosPrinter } from "../../../../sim/printers/escPosPrinters.ts";
 import { drinks, pizzas, sampleRestaurantId } from "../../../../sim/sampleIds.ts";
 import { startSimulator } from "../../../../sim/startSimulator.ts";
 import type { RunningSimulator } from "../../../../sim/startSimulator.ts";
-import { changeOrder, decideOrder } from "../../../../sim/subjects/orders.ts";
+import { acceptedIn, changeOrder, decideOrder } from "../../../../sim/subjects/orders.ts";
 import { placeOrder } from "../../../../sim/subjects/placeOrder.ts";
-import { makeBackend, makeUnauthBackend } from "../../../backend/backend.ts";
 import type { Backend } from "../../../backend/backend.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { memoryStorage } from "../../../core/storage.ts";
 import { hostTimer } from "../../../core/timer.ts";
-import { nowUTCTime } from "../../../core/utcTime.ts";
 import { hostGlobals } from "../../../device/hostGlobals.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
 import type { BluetoothSerial, MobileDevice } from "../../../device/mobileDevice.ts";
@@ -44,18 +43,6 @@ afterEach(async () => {
   vi.restoreAllMocks();
 });
 
-async function logIn(code: string): Promise<Backend> {
-  const host = { fetch, timer: hostTimer, random: Math.random, now: nowUTCTime };
-  const openSocket = () => {
-    throw new Error("No live data here");
-  };
-  const options = { locale: "PL", appVersion: "1", url: simulator.url, host: { ...host, openSocket } } as const;
-  const login = { code, deviceName: "Test", deviceInfo: undefined };
-  const answer = await makeUnauthBackend(options).loginWithAuthCode(login, signal);
-  const authToken = answer.ok && answer.value.tag === "LoginWithAuthCodeSuccess" ? answer.value.authToken : "";
-  return makeBackend({ ...options, securityPolicy: "unrestricted", sessionId: "s", authToken });
-}
-
 /** Seconds are long in a test. */
 function hurry(): void {
   const { setTimeout: inTime } = hostTimer;
@@ -64,7 +51,7 @@ function hurry(): void {
 
 /** The printing of a terminal, and what its staff have seen of it. */
 async function terminal(code: string, changes: Partial<Backend> = {}, host: Partial<MobileDevice> = {}) {
-  const backend = { ...(await logIn(code)), ...changes };
+  const backend = { ...(await logIn(simulator.url, code)), ...changes };
   const staffInfo = await backend.getStaffInfo({ deviceInfo: undefined }, signal);
   if (!staffInfo.ok) throw new Error("Not logged in");
   const seen: string[] = [];
@@ -185,7 +172,7 @@ test("an order that an integration confirms is printed once, unless it was there
   const { orders, initialized } = await terminal("1001");
   const confirmed = (order: OrderInfo) =>
     decideOrder(simulator.world, order, {
-      status: { tag: "Accepted", deliveryTime: nowUTCTime() },
+      status: acceptedIn(simulator.world, 45),
       source: { tag: "APIIntegration", integration: IntegrationId(12) },
     });
   const [old, unconfirmed, fresh] = [confirmed(newOrder()), newOrder(), confirmed(newOrder())];

@@ -38,7 +38,7 @@ import { legacyPrintBackendReady, loadLegacyPrintSettings } from "./legacyPrintS
 import { printReportOnManagedPrinters } from "./printReport.ts";
 import type { Report } from "./printReport.ts";
 
-export interface PrintServiceEnv {
+interface PrintServiceEnv {
   readonly device: MobileDevice;
   readonly backend: Backend;
   readonly staffInfo: StaffInfo;
@@ -201,11 +201,9 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
     printerStore,
     orderStore: options.orderStore,
     menuStore: options.menuStore,
+    staffInfo,
     onFailure,
-    makeEnv(restaurantId, catalogue) {
-      const siteUrl = staffInfo.restaurants.find(({ id }) => id === restaurantId)?.siteUrl;
-      return orderEnv({ restaurantId, catalogue, siteUrl });
-    },
+    makeEnv: orderEnv,
   });
   if (hasPrinterManagementFeature) {
     startRemotePrinting(env, options, { printerStore, syncEvent: printJobsSync.event });

@@ -15,7 +15,7 @@ const switches = {
 } as const;
 export type ReportKind = keyof typeof switches;
 
-export interface ReportPrintEnv extends ManagedPrintEnv {
+interface ReportPrintEnv extends ManagedPrintEnv {
   readonly printerStore: Pick<PrinterStore, "printers" | "whenLoaded">;
 }
 export interface Report {

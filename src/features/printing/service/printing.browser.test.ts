@@ -1,27 +1,17 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { memoryStorage } from "../../../core/storage.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
 import type { MobileDevice } from "../../../device/mobileDevice.ts";
-import { runBuilder } from "../../../fennic/dom/builder.ts";
 import { newRootDynamic } from "../../../fennic/dynamic.ts";
 import { defaultStyle, textLines } from "../../../model/printing/printCommand.ts";
 import type { FailedPrintJob } from "../../../stores/printJobsStatusStore.ts";
+import { build, find, texts } from "../../../ui/testPage.ts";
 import { printDocumentWithLegacySettings } from "../dispatch/legacyPrinting.ts";
 import { failedPrintJobsDialog } from "./failedJobsDialog.ts";
 import { loadLegacyPrintSettings } from "./legacyPrintSettings.ts";
 
-const ends: (() => void)[] = [];
-afterEach(() => {
-  for (const end of ends.splice(0)) end();
-  for (const frame of document.querySelectorAll("iframe")) frame.remove();
-});
-function build<T>(content: () => T): T {
-  const [result, end] = runBuilder(document.body, content);
-  ends.push(end);
-  return result;
-}
-
 test("the desktop prints without a dialog, on the chosen printer, and says what went wrong", async () => {
+  onTestFinished(() => find("iframe").remove()); // a page keeps the frame in which it prepares its printouts
   const { signal } = new AbortController();
   const printSettings = build(() =>
     loadLegacyPrintSettings([{ tag: "WebPrint" }, { tag: "ElectronPrint" }], memoryStorage()),
@@ -61,16 +51,13 @@ test("the desktop prints without a dialog, on the chosen printer, and says what 
 test("failed jobs open their dialog, which follows the list", async () => {
   const failed = newRootDynamic<readonly FailedPrintJob[]>([]);
   build(() => failedPrintJobsDialog({ failed: failed.dynamic }));
-  const dialog = document.querySelector(".mdc-dialog")!;
+  const dialog = find(".mdc-dialog");
   const isOpen = () => dialog.classList.contains("mdc-dialog--open");
   expect(isOpen()).toBe(false);
   failed.set([{ jobTitle: "Order number 7" }]);
   await expect.poll(isOpen).toBe(true);
   failed.set([{ jobTitle: "Order number 7" }, { jobTitle: "Order number 8" }]);
-  expect([...dialog.querySelectorAll("li")].map((entry) => entry.textContent)).toEqual([
-    "Order number 7",
-    "Order number 8",
-  ]);
-  dialog.querySelector("button")!.click();
+  expect(texts(".mdc-dialog li")).toEqual(["Order number 7", "Order number 8"]);
+  find(".mdc-dialog button").click();
   await expect.poll(isOpen).toBe(false);
 });
