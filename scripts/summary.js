@@ -6,9 +6,11 @@ export default class {
     const count = (state) => tests.filter((test) => test.result().state === state).length;
     // A file that breaks before its first test, and an error outside any test, count as failed ones.
     const broken = errors.length + files.flatMap((file) => file.errors()).length;
-    process.once("exit", () => {
+    process.once("exit", (code) => {
+      const failed = count("failed") + broken;
       for (const test of figures) console.log(test.meta().figure.padStart(8), "", test.fullName);
-      console.log(`${count("passed")} passed, ${count("failed") + broken} failed`);
+      // A run that ends before its first file, because the program can't be built, has failed too.
+      console.log(`${count("passed")} passed, ${code === 0 ? failed : Math.max(failed, 1)} failed`);
     });
   }
 }

@@ -11,6 +11,7 @@ const page = globalThis as { config?: unknown; _mobileDevice?: MobileDevice };
 
 beforeEach(() => {
   for (const level of ["log", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
+  vi.spyOn(document, "addEventListener").mockReturnValue(); // a device listens to every touch as long as the page lives
 });
 afterEach(() => {
   vi.restoreAllMocks();

@@ -14,6 +14,7 @@ const start = (shell: Partial<DesktopBridge>, platform: AppConfig["platform"] = 
 
 beforeEach(() => {
   for (const level of ["log", "warn", "error", "debug"] as const) vi.spyOn(console, level).mockReturnValue();
+  vi.spyOn(document, "addEventListener").mockReturnValue(); // a device listens to every touch as long as the page lives
 });
 afterEach(() => {
   vi.restoreAllMocks();

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { MockInstance } from "vitest";
 import { hostGlobals } from "./hostGlobals.ts";
 import type { PhoneBridge } from "./hostGlobals.ts";
 import {
@@ -13,8 +14,10 @@ import {
 const played: string[] = [];
 const paused = vi.fn<() => void>();
 const vibrate = vi.fn<typeof navigator.vibrate>();
+let listen: MockInstance<Document["addEventListener"]>;
 beforeEach(() => {
   vi.useFakeTimers();
+  listen = vi.spyOn(document, "addEventListener");
   vi.spyOn(console, "log").mockReturnValue();
   vi.spyOn(navigator, "vibrate").mockImplementation(vibrate);
   vi.spyOn(HTMLMediaElement.prototype, "pause").mockImplementation(paused);
@@ -25,6 +28,10 @@ beforeEach(() => {
 });
 afterEach(() => {
   document.body.click(); // stops what a test has left playing
+  // A player listens as long as its page lives, and other test files click in this one.
+  for (const [type, touched, options] of listen.mock.calls) {
+    document.removeEventListener(type, touched, options);
+  }
   delete hostGlobals.phoneBridge;
   vi.useRealTimers();
   vi.restoreAllMocks();

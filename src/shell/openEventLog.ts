@@ -3,6 +3,15 @@ import type { AppConfig } from "../device/appConfig.ts";
 import { newEventLog } from "../device/eventLog.ts";
 import type { EventLog, EventLogConfiguration } from "../device/eventLog.ts";
 import { openEventLogStorage } from "../device/eventLogStorage.ts";
+import type { EventLogStorage } from "../device/eventLogStorage.ts";
+
+/** By name. A database stays open as long as the page, so each session goes on with the one of the session before. */
+const storages = new Map<string, EventLogStorage>();
+function storageOf(name: string): EventLogStorage {
+  const storage = storages.get(name) ?? openEventLogStorage(name);
+  storages.set(name, storage);
+  return storage;
+}
 
 /** An event log in the browser's storage of that name. */
 export const openEventLog = (
@@ -13,7 +22,7 @@ export const openEventLog = (
   newEventLog({
     sendEvents,
     timer: hostTimer,
-    storage: openEventLogStorage(name),
+    storage: storageOf(name),
     flushThreshold: environment === "development" ? 1 : 10,
     flushInterval: 2,
     maxBatchSize: 100,

@@ -31,6 +31,7 @@ import {
   iconWarning,
   iconWifiOff,
 } from "./icons.ts";
+import { isolated } from "./textLines.ts";
 import { badgeText } from "./userBadge.ts";
 
 interface BannerButton {
@@ -92,7 +93,10 @@ function destination(fulfillment: OrderInfoFulfillment): readonly string[] {
   switch (fulfillment.tag) {
     case "Delivery": {
       const { deliveryAddress, deliveryZoneName } = fulfillment;
-      return [...deliveryAddressLines(deliveryAddress), ...(deliveryZoneName === undefined ? [] : [deliveryZoneName])];
+      return [
+        ...deliveryAddressLines(deliveryAddress).map(isolated),
+        ...(deliveryZoneName === undefined ? [] : [deliveryZoneName]),
+      ];
     }
     case "DineIn":
       return [tableName(fulfillment)];
@@ -202,7 +206,7 @@ function phoneCallBanner(call: RestaurantPhoneCall, { phoneCallsStore, goToNewPh
   return {
     icon: isActive ? iconPhoneInTalk : iconPhone,
     kind: isActive ? "" : "banner--incoming-call",
-    headline: caller + (userBadge ? `\u{a0}${badgeText(userBadge)}` : ""),
+    headline: isolated(caller) + (userBadge ? `\u{a0}${badgeText(userBadge)}` : ""),
     lines: [
       ...(restaurant === undefined ? [] : [restaurant]),
       ...(userOrdersCount === undefined

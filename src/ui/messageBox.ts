@@ -30,7 +30,8 @@ export function confirmDialog(options: ConfirmDialogOptions, actions: ConfirmDia
       const cancelAction = withFieldId(`${testId}.cancel`, actions.cancel);
       dialogButton(cancelAction, [inDialog, testIdAttr("Dialog/cancel")], () => text(cancel));
       const acceptAction = withFieldId(`${testId}.accept`, actions.accept);
-      dialogButton(acceptAction, [inDialog, testIdAttr("Dialog/accept"), autofocus], () => text(accept));
+      const acceptProps = [inDialog, withClass("mdc-button--raised"), testIdAttr("Dialog/accept"), autofocus];
+      dialogButton(acceptAction, acceptProps, () => text(accept));
     });
   });
 }

@@ -54,9 +54,11 @@ export function startPhoneApp(link: HostLink, ask: (path: string, body: unknown)
     toForeground: () => turn(true),
     play(soundName, isLooped) {
       silence();
-      sound = new Audio(`dist/${soundName}.wav`);
-      sound.loop = isLooped;
-      return sound.play();
+      const mine = (sound = new Audio(`dist/${soundName}.wav`));
+      mine.loop = isLooped;
+      return mine.play().catch((error: unknown) => {
+        if (sound === mine) throw error; // the real plugin minds no stop while the sound is loading
+      });
     },
     silence,
     fetch: (url, options) => ask("fetch", { url, ...(options as object) }),

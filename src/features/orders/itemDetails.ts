@@ -20,7 +20,7 @@ export function lineIcon(shown: Icon, classText = ""): void {
 const choicesLine = (parameters: readonly ParameterDescription[]): void =>
   parameters.forEach(({ choice, parameter }, i) => {
     if (i > 0) text(", ");
-    el("span", [attr("title", parameter)], () => text(choice));
+    el("span", [withClass("item-choice"), attr("title", parameter)], () => text(choice));
   });
 
 /** A text, or the choices of a product; the category stands on a line of its own. */

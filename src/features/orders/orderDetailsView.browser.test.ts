@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
 import { Day } from "../../core/day.ts";
 import { TZLabel } from "../../core/localDateTime.ts";
 import { moneyFromNumber } from "../../core/money.ts";
@@ -13,7 +14,7 @@ import { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../model/orders/wholeOrder.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { actionLink } from "../../ui/link.ts";
-import { build, find, texts } from "../../ui/testPage.ts";
+import { build, find, texts, wait } from "../../ui/testPage.ts";
 import { orderDetailsView } from "./orderDetailsView.ts";
 import type { OrderCourier, OrderDeliveryStatus, OrderDetailsInput } from "./orderDetailsView.ts";
 
@@ -114,6 +115,24 @@ test("a whole order shows all that is known of it", () => {
     "Half and half\nPizza\nLarge, Thin\n\u{e26c} well done\n\u{e15b} Onion\n\u{e145} 2 × Olives\n% Happy hour (5,00 zł)",
     "2 pcs.",
     "66,50 zł\n61,50 zł",
+  ]);
+});
+
+test("a phone shows the customer's note at once, and in its place below the dishes at the end", async () => {
+  const before = [window.innerWidth, window.innerHeight] as const;
+  await page.viewport(360, 640);
+  show({ ...whole, userNote: "No nuts!" });
+  const note = find(".order-notes__note");
+  const top = (): number => note.getBoundingClientRect().top;
+  const dishesEnd = (): number => find(".order-lines").getBoundingClientRect().bottom;
+  await wait(50); // what sticks finds its place when the page is drawn
+  const atFirst = { isInSight: top() < 600, isLast: top() >= dishesEnd() };
+  window.scrollTo(0, document.documentElement.scrollHeight);
+  const atTheEnd = { isInSight: top() < 600, isLast: top() >= dishesEnd() };
+  await page.viewport(...before);
+  expect([atFirst, atTheEnd]).toEqual([
+    { isInSight: true, isLast: false },
+    { isInSight: true, isLast: true },
   ]);
 });
 

@@ -86,19 +86,22 @@ export function orderDetailsView(input: OrderDetailsInput): void {
   editButton(input);
 }
 
-/** What the customer has written, for this order and about the last one. */
+/** What the customer has written, for this order and about the last one. Each block is a card of its own to the eye. */
 function notesCard({ previousReview, userNote }: OrderInfo): void {
   if (!userNote && !previousReview) return;
-  card([withClass("card--mobile-section order-notes")], () =>
-    cardBody(() => {
-      if (userNote)
-        titledCardBlock(iconNote, translateText("order.attributes.customerNote"), () => multilineText(userNote));
-      if (previousReview) {
-        const { content } = previousReview;
-        titledCardBlock(iconRateReview, translateText("order.attributes.lastReview"), () => multilineText(content));
-      }
-    }),
-  );
+  card([withClass("card--mobile-section order-notes")], () => {
+    if (userNote) {
+      cardBody([withClass("order-notes__note")], () =>
+        titledCardBlock(iconNote, translateText("order.attributes.customerNote"), () => multilineText(userNote)),
+      );
+    }
+    if (previousReview) {
+      const { content } = previousReview;
+      cardBody(() =>
+        titledCardBlock(iconRateReview, translateText("order.attributes.lastReview"), () => multilineText(content)),
+      );
+    }
+  });
 }
 
 function editButton({ deliveryStatuses, editOrder, order, staffInfo, withFooter }: OrderDetailsInput): void {

@@ -11,6 +11,7 @@ import { isSubItemRole, orderDeliveryPrice } from "../../model/orders/orderQuest
 import { itemQuantityText } from "../../model/orders/orderTexts.ts";
 import { lineBreak, listCol, listItem, listItemSecondaryText, listItemText, mdcList } from "../../ui/elements.ts";
 import { iconAdd, iconCardGiftcard, iconDirectionsCar, iconPercent } from "../../ui/icons.ts";
+import { isolated } from "../../ui/textLines.ts";
 import { itemCategoryAndChoices, itemModifierList, itemNoteLine, lineIcon } from "./itemDetails.ts";
 
 const mainCol = withClass("list__col--main");
@@ -33,7 +34,7 @@ function roleMark(role: ItemRole): void {
 
 function discountText(currency: Currency, { name, value }: DiscountInfo): void {
   lineIcon(iconPercent);
-  text(`${name} (${formatMoney(currency, value)})`);
+  text(`${isolated(name)} (${formatMoney(currency, value)})`);
 }
 
 /** One line of an order, with what was chosen, noted and deducted. */

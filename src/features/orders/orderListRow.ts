@@ -22,6 +22,7 @@ import { lineBreak, listCol, listItemSecondaryText, listItemText, listStatus } f
 import { iconWith } from "../../ui/icon.ts";
 import { iconCheckCircle, iconClose, iconNote, iconReceiptLong, iconSoupKitchen, iconWarning } from "../../ui/icons.ts";
 import type { Icon } from "../../ui/icons.ts";
+import { isolated } from "../../ui/textLines.ts";
 import { isPastEstimate } from "../delivery/courierRules.ts";
 import type { Session } from "../session.ts";
 import { courierTroubleText } from "./courierTrouble.ts";
@@ -45,7 +46,7 @@ const brackets = (inside: string): string => (inside === "" ? "" : ` (${inside})
 
 /** "3x Margherita, Tiramisu"; at most two lines of it on a narrow window. */
 export function orderItemsLine(order: OrderInfo, isTablet: Dynamic<boolean>): void {
-  const items = orderLines(order).map(({ name, quantity }) => (quantity > 1 ? `${quantity}x ${name}` : name));
+  const items = orderLines(order).map(({ name, quantity }) => (quantity > 1 ? `${quantity}x ` : "") + isolated(name));
   const cut = dynClassUnless(isTablet, "u-row-text-truncate-2-lines");
   listItemSecondaryText([withClass("order-row__items"), cut], () => text(items.join(", ")));
 }
@@ -69,7 +70,7 @@ function tableText(location: DineInLocation): string {
 }
 function customerText(order: OrderInfo): string {
   const { customer, fulfillmentMethod: method } = order;
-  const name = customerDisplayName(customer);
+  const name = isolated(customerDisplayName(customer));
   if (method.tag === "CourierPickup") return pickupText(order, method.pickupCode);
   return method.tag === "DineIn" && method.location ? tableText(method.location) + brackets(name) : name;
 }
