@@ -95,6 +95,7 @@ export function mdcRadioList<K>(options: RadioListOptions<K>): void {
   const { field, groupName, testId, listRole, props = [], itemProps = [] } = options;
   const { renderLabel = (_, label) => text(label) } = options;
   const { keys, selectGetOptions } = field;
+  let itemRole: string = roles.RadioRole.item; // until the kit has its list: it looks for a box in each item called one
 
   function items(all: readonly SelectOption<K>[]): void {
     const selected = all.findIndex(({ key }) => isSelected(field, key).read());
@@ -102,7 +103,7 @@ export function mdcRadioList<K>(options: RadioListOptions<K>): void {
       const id = `${groupName}-${i}`;
       const own = [
         withClass("mdc-list-item"),
-        attr("role", roles[listRole].item),
+        attr("role", itemRole),
         dynAttr("aria-checked", isSelected(field, option.key).map(String)),
         ...itemProps,
         attr("data-option-id", toOptionId(keys, option.key)),
@@ -124,9 +125,11 @@ export function mdcRadioList<K>(options: RadioListOptions<K>): void {
   }
 
   // The kit looks at the first item to learn what kind of list it has.
-  const component = withMdcComponent(material.MDCList, (list) =>
-    subscribeEvent(() => list.layout(), dynChanges(selectGetOptions)),
-  );
+  const component = withMdcComponent(material.MDCList, (list) => {
+    itemRole = roles[listRole].item;
+    for (const item of list.listElements) item.setAttribute("role", itemRole);
+    subscribeEvent(() => list.layout(), dynChanges(selectGetOptions));
+  });
   const own = [withClass("mdc-list list"), component, attr("role", roles[listRole].list), fieldIdAttr(field)];
   el("ul", [...own, attr("data-field-type", "radioGroup"), ...props], () => dynOptions(keys, selectGetOptions, items));
 }

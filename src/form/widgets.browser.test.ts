@@ -192,6 +192,18 @@ test("radios, chips and tabs are ways to choose one option", async () => {
   end();
 });
 
+test.each([
+  ["RadioRole", "radio"],
+  ["CheckboxRole", "checkbox"],
+] as const)("a list of radios in the %s shows the present choice and leaves its field alone", (listRole, role) => {
+  const zone = zoneField();
+  merge("Bar", zone);
+  const end = show(() => mdcRadioList({ field: selectLike(zone, Zone), groupName: "list", testId: "Table", listRole }));
+  expect(texts(`[role=${role}][aria-checked=true]`)).toEqual(["bar"]);
+  expect(zone.touched.read()).toBe(false);
+  end();
+});
+
 test("a list shows its items under their ids, a variant its chosen case", () => {
   const line = variantForm({ Item: [formField<string>()], Discount: [] });
   const [lines, end] = runWidgetInSlot(document.body, () => {

@@ -42,10 +42,15 @@ export interface FormRadioOptions<K> {
   readonly props?: readonly Prop[];
 }
 export function formRadioInput<K>({ field, groupName, option, props = [] }: FormRadioOptions<K>): void {
+  const isChosen = isSelected(field, option.key);
+  /** A radio tells only that it was chosen. The kit's list repeats that of the present choice when it is built. */
+  const onChange = (): void => {
+    if (!isChosen.read()) field.selectWriteValue(option.key);
+  };
   const own = [
     attrs({ type: "radio", name: groupName }),
-    dynProp("checked", isSelected(field, option.key)),
-    onDomEvent("change", () => field.selectWriteValue(option.key)), // a radio tells only that it was chosen
+    dynProp("checked", isChosen),
+    onDomEvent("change", onChange),
     onDomEvent("blur", () => field.selectTouch()),
   ];
   el("input", [...own, ...props]);

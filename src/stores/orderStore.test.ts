@@ -9,6 +9,7 @@ import { OrderId, RestaurantId } from "../model/ids.ts";
 import { OrdersUpdate } from "../model/liveData.ts";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
 import type { StaffInfo } from "../model/staff/staffInfo.ts";
+import { recordOrderStages } from "./orderStages.ts";
 import { newOrderStore } from "./orderStore.ts";
 import { decided, scriptedLiveData, testOrder } from "./scriptedLiveData.ts";
 
@@ -122,15 +123,16 @@ test("what this terminal did shows at once, and the live data are asked for more
   expect(live.synced).toEqual(["Orders"]);
 });
 
-test("an order accepted here goes for its age like any other", () => {
+test("an order accepted here goes for its age like any other, with all that is known of it", () => {
   const { store, update, time, end } = start("2025-03-10T10:00Z");
   const accepted = testOrder(1, { confirmation: decided.confirmation, ...at(undefined, "2025-03-10T09:00Z") });
   update({ ...accepted, confirmation: undefined });
   store.addOrder(accepted);
+  recordOrderStages(store.orderStageHistory, [accepted.id], "Confirmed");
   update(accepted);
   time.set(UTCTime("2025-03-13T10:00Z"));
   update();
-  expect(idsOf(store.allOrders)).toEqual([]);
+  expect([idsOf(store.allOrders), store.orderStageHistory.read().size]).toEqual([[], 0]);
   end();
 });
 

@@ -165,11 +165,15 @@ export function newOrderStore(options: OrderStoreOptions): OrderStore {
     const start = localDateTimeToUtc(timezone, { date: oldest, time: 0 });
     return (order) => (orderDate(order) ?? -Infinity) >= start;
   }
-  /** The terminal's copy of an order would come back once the live one has gone for its age. */
-  function forgetOwnCopies(held: readonly OrderInfo[], kept: readonly OrderInfo[]): void {
+  const orderStageHistory = newHistory();
+  /** Whatever else is known of orders goes with them: the terminal's own copy would show an order again. */
+  function forgetGone(held: readonly OrderInfo[], kept: readonly OrderInfo[]): void {
     const keptIds = new Set(kept.map(({ id }) => id));
     const gone = new Set(held.flatMap(({ id }) => (keptIds.has(id) ? [] : id)));
-    if (gone.size > 0) frontendOrders.modify((own) => own.filter(({ id }) => !gone.has(id)));
+    if (gone.size === 0) return;
+    frontendOrders.modify((own) => own.filter(({ id }) => !gone.has(id)));
+    const history = [...orderStageHistory.read()].filter(([id]) => !gone.has(id));
+    orderStageHistory.write(new SortedMap(OrderId, history));
   }
   const live = liveStore({
     ...options,
@@ -178,7 +182,7 @@ export function newOrderStore(options: OrderStoreOptions): OrderStore {
     take({ orders }) {
       const held = backendOrders.dynamic.read();
       const kept = withUpdate(orders, held, isRecent());
-      forgetOwnCopies(held, kept);
+      forgetGone(held, kept);
       backendOrders.set(kept);
       return describeUpdate(orders);
     },
@@ -210,7 +214,7 @@ export function newOrderStore(options: OrderStoreOptions): OrderStore {
     shallowSyncNow() {
       if (merged.read().some(({ syncNeeded }) => syncNeeded)) startScoped(live.syncNow);
     },
-    orderStageHistory: newHistory(),
+    orderStageHistory,
     initialized,
     order,
     orderWithFallback(id, restaurantId) {

@@ -6,7 +6,10 @@ import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { layoutRoot, layoutRootContent } from "../../ui/elements.ts";
+import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
+import { defaultToolbar } from "../../ui/pageLayout.ts";
 import type { Status } from "../../ui/status.ts";
+import { appToolbar } from "../../ui/toolbar.ts";
 import { build, find, wait } from "../../ui/testPage.ts";
 import type { Route } from "../routes/route.ts";
 import { navigationDrawer } from "./drawer.ts";
@@ -31,6 +34,7 @@ const staff = (rights: Partial<StaffInfo>): StaffInfo =>
   }) as StaffInfo;
 const manager = staff({ isOrderManager: true, isDispatcher: true });
 
+const globalInfo = { ...emptyGlobalInfo, navigationButtonToDisplay: constDyn("MenuButton" as const) };
 function open(given: Partial<NavigationDrawerEnv> = {}) {
   const drawerOpened = newRef(true);
   const currentRoute = newRef<Route>({ tag: "Help" });
@@ -59,7 +63,7 @@ function open(given: Partial<NavigationDrawerEnv> = {}) {
   build(() =>
     layoutRoot(() => {
       navigationDrawer(env);
-      layoutRootContent(() => {});
+      layoutRootContent(() => appToolbar(defaultToolbar(globalInfo)));
     }),
   );
   return { drawerOpened, currentRoute, parentRoute, selected };
@@ -152,6 +156,15 @@ test("what it is told while it moves is done afterwards", async () => {
   await wait(30);
   drawerOpened.write(false);
   await vi.waitFor(() => expect(find("aside").className).not.toContain("mdc-drawer--open"));
+});
+
+test("the focus is back at the toolbar however it was closed", async () => {
+  await page.viewport(500, 600);
+  const { drawerOpened } = open();
+  await wait(50);
+  drawerOpened.write(false);
+  (document.activeElement as HTMLElement).blur(); // as a touch beside the drawer does
+  await vi.waitFor(() => expect(document.activeElement).toBe(find(".navigation__nav-toggle")));
 });
 
 test("a swipe to the left closes it, one down the list doesn't", async () => {

@@ -58,8 +58,18 @@ function connectDrawer(element: HTMLElement, { drawerOpened }: NavigationDrawerE
   // It ignores what it is told while it moves, and still moves when it says that it has opened.
   const catchUp = (): void => void (drawer.open = drawerOpened.read());
   listenMdc("MDCDrawer:opened", drawer, () => queueMicrotask(catchUp));
-  listenMdc("MDCDrawer:closed", drawer, () => drawerOpened.write(false));
+  listenMdc("MDCDrawer:closed", drawer, () => {
+    drawerOpened.write(false);
+    focusToolbar(element);
+  });
   closeDrawerOnSwipe([element, element.nextElementSibling as HTMLElement], () => void (drawer.open = false));
+}
+
+/** Once the drawer has gone the keyboard goes on at the button that opens it, unless somebody has the focus. */
+function focusToolbar(drawer: Element): void {
+  const { activeElement: active, body } = document;
+  if (active !== body && !drawer.contains(active)) return;
+  document.querySelector<HTMLElement>(".toolbar .mdc-toolbar__icon")?.focus({ preventScroll: true });
 }
 
 /** Closes with the first movement to the left. */
@@ -124,7 +134,7 @@ export function navigationDrawer(env: NavigationDrawerEnv): void {
         if (!env.displaySandbox) return;
         const openSandbox = actionLink(() => select(navigationItemRoute(staffInfo.staffId, "Sandbox")));
         el("footer", [withClass("mdc-drawer__footer navigation__footer")], () =>
-          el("small", [], () => linkElement(openSandbox, () => text("Sandbox"))),
+          el("small", [], () => linkElement(openSandbox, [withClass("touch-link")], () => text("Sandbox"))),
         );
       });
     });
