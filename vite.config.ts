@@ -16,6 +16,7 @@ export default defineConfig(({ mode }) => {
     build: { target: "es2022", sourcemap: true },
     test: {
       reporters: ["default", "./scripts/summary.js"],
+      expect: { poll: { timeout: 4000 } }, // a poll ends with what it waits for, which a busy machine may bring late
       projects: [
         {
           extends: true,
@@ -42,6 +43,7 @@ export default defineConfig(({ mode }) => {
           extends: true,
           test: {
             name: "e2e",
+            sequence: { groupOrder: 1 }, // after the others: together they would starve each other's browsers
             include: [`e2e/**/*.${kind}.ts`],
             globalSetup: "e2e/build.ts",
             testTimeout: 30_000,

@@ -18,10 +18,9 @@ import {
   makeSimpleDialog,
 } from "./dialog.ts";
 import { confirmDialog, messageBox, simpleMessage } from "./messageBox.ts";
-import { build, find, wait } from "./testPage.ts";
+import { build, dialogOpened as opened, find, wait } from "./testPage.ts";
 
 const dialogs = (): string[] => [...document.querySelectorAll("aside")].map((aside) => aside.textContent);
-const opened = () => vi.waitFor(() => expect(find("aside.mdc-dialog--open:not(.mdc-dialog--opening)")).toBeTruthy());
 const gone = () => vi.waitFor(() => expect(dialogs()).toEqual([]));
 const pageIsFree = (): void => {
   expect(getComputedStyle(document.body).overflow).toBe("visible");
@@ -113,6 +112,7 @@ test.each([0, 60, 300])("the page can be used when it changes %i ms after a dial
   open();
   await wait(ms);
   page.replace(() => el("input", []));
+  await vi.waitFor(() => expect(tasks).toHaveLength(2));
   await wait(200);
   Object.assign(globalThis, { __addTask__: undefined, __doneTask__: undefined });
   expect(dialogs()).toEqual([]);

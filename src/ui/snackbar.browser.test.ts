@@ -1,7 +1,8 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { el } from "../fennic/dom/builder.ts";
 import { attr, withClass } from "../fennic/dom/props.ts";
+import { newSlot } from "../fennic/dom/slot.ts";
 import { newRootEvent } from "../fennic/event.ts";
 import { type SnackbarMessage, snackbarHost } from "./snackbar.ts";
 import { build, find, texts, wait } from "./testPage.ts";
@@ -29,14 +30,16 @@ test("the latest message shows with its own action, also after a quick change", 
 });
 
 test("a double tap acts once, and what the action says stays", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] }); // the strip waits for the tap, however late it comes
+  onTestFinished(() => void vi.useRealTimers());
   const { show } = host();
   const act = vi.fn<() => void>(() => show("Sent"));
   show("Failed", act);
-  await wait(250);
+  const shown = () => vi.waitFor(() => find(".mdc-snackbar--open .mdc-snackbar__label").textContent);
+  await shown();
   await userEvent.dblClick(find(".mdc-snackbar button"));
-  await wait(250);
+  expect(await shown()).toBe("Sent");
   expect(act).toHaveBeenCalledTimes(1);
-  expect(find(".mdc-snackbar--open .mdc-snackbar__label").textContent).toBe("Sent");
 });
 
 test("the focus returns from an action that goes", async () => {
@@ -44,7 +47,7 @@ test("the focus returns from an action that goes", async () => {
   build(() => el("input", []));
   find("input").focus();
   show("Failed", () => {});
-  await wait(250);
+  await vi.waitFor(() => find(".mdc-snackbar--open"));
   find(".mdc-snackbar button").focus();
   close();
   expect(document.activeElement).toBe(find("input"));
@@ -55,6 +58,16 @@ test("the strip stands above what is fixed at the lower edge", async () => {
   const bottom = (): string => find(".mdc-snackbar").style.bottom;
   show("Free");
   expect(bottom()).toBe("");
+  const leave = build(() => {
+    const page = newSlot();
+    page.replace(() =>
+      fixed("footer-fixed", "position: fixed; left: 0; right: 0; bottom: 0; box-sizing: border-box; height: 40px"),
+    );
+    return () => page.replace(() => {});
+  });
+  await vi.waitFor(() => expect(bottom()).toBe("40px"));
+  leave();
+  await vi.waitFor(() => expect(bottom()).toBe(""));
   build(() => {
     fixed("footer-fixed", "position: fixed; left: 0; right: 0; bottom: 0; box-sizing: border-box; height: 56px");
     fixed("fab--fixed", "position: fixed; right: 0; bottom: 16px; height: 56px; width: 100%");

@@ -1,3 +1,4 @@
+import { onCleanup } from "../core/environment.ts";
 import { dynText, el, elWithNode } from "../fennic/dom/builder.ts";
 import { whenJustDyn } from "../fennic/dom/dynWidget.ts";
 import { scheduleTimeout } from "../fennic/dom/later.ts";
@@ -86,18 +87,26 @@ export function snackbarHost(messages: Event<SnackbarMessage>): () => void {
   return () => snackbar.close();
 }
 
-/** Keeps the strip clear of floating buttons and fixed footers. */
+/** Keeps the strip clear of floating buttons and fixed footers, also of those of a page that opens below it. */
 export function liftSnackbarAboveFixedElements(snackbar: Material["MDCSnackbar"], element: HTMLElement): void {
-  listenMdc("MDCSnackbar:opening", snackbar, () => {
+  function lift(): void {
     element.style.bottom = "";
     const rightEdge = measureRightEdge(element);
     const heights = [...document.querySelectorAll<HTMLElement>(".fab--fixed, .footer-fixed")]
       .filter((fixed) => fixed.getClientRects().length > 0 && rightEdge > fixed.offsetLeft)
       .map((fixed) => fixed.offsetHeight + Number.parseInt(getComputedStyle(fixed).bottom, 10));
     if (heights.length > 0) element.style.bottom = `${Math.max(...heights)}px`;
+  }
+  const pageChanges = new MutationObserver(lift);
+  onCleanup(() => pageChanges.disconnect());
+  listenMdc("MDCSnackbar:opening", snackbar, () => {
+    lift();
+    pageChanges.observe(document.body, { childList: true, subtree: true });
   });
   listenMdc("MDCSnackbar:closed", snackbar, () => {
-    if (!snackbar.isOpen) element.style.bottom = "";
+    if (snackbar.isOpen) return;
+    pageChanges.disconnect();
+    element.style.bottom = "";
   });
 }
 

@@ -1,4 +1,4 @@
-import { onTestFinished } from "vitest";
+import { onTestFinished, vi } from "vitest";
 import { runWidgetInSlot } from "../fennic/dom/mount.ts";
 import styles from "./styles.css?inline";
 
@@ -23,4 +23,10 @@ export const find = (selector: string): HTMLElement => {
 };
 export const texts = (selector: string): readonly string[] =>
   Array.from(document.querySelectorAll<HTMLElement>(selector), (element) => element.innerText);
+/** The dialog is open whole: its animation has ended, and it has the focus. */
+export const dialogOpened = (): Promise<HTMLElement> =>
+  vi.waitFor(() => find("aside.mdc-dialog--open:not(.mdc-dialog--opening)"));
+/** Fulfilled after everything that has been put off until the next frame or right behind it. */
+export const drawn = (): Promise<void> => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+/** To see that nothing more happens; for what must happen, tests wait until it has. */
 export const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));

@@ -77,6 +77,7 @@ test("a banner stays as it is while its list is only renewed", () => {
 });
 
 test("markup of an alert runs no code", async () => {
+  await import("./sanitizeMarkup.ts"); // only its words would show as long as this is being fetched
   const alert: Omit<ShownAlert, "message"> = { icon: "<b>", mAction: undefined, dismiss() {} };
   const markup =
     "<b>Late</b><script>1</script><img src='data:,' onerror='alert(1)'><a href='javascript:alert(1)'>a</a>" +

@@ -5,7 +5,7 @@ import { newSlot } from "../fennic/dom/slot.ts";
 import { newRef } from "../fennic/ref.ts";
 import { dialogContent, dialogSurface, makeSimpleDialog } from "./dialog.ts";
 import { iconSort } from "./icons.ts";
-import { build, find, wait } from "./testPage.ts";
+import { build, dialogOpened, drawn, find } from "./testPage.ts";
 import { toolbarMenu, toolbarMenuAction, toolbarMenuToggle } from "./toolbarMenu.ts";
 
 const isOpen = (): boolean => document.querySelector(".mdc-menu-surface--open") !== null;
@@ -27,10 +27,13 @@ test("each click on the button opens or closes the menu, however quick", async (
   await turnsOpen(false);
   await vi.waitFor(() => expect(events).toEqual(["open", "close"]));
   await userEvent.dblClick(button);
-  await wait(50);
+  await drawn();
   expect(isOpen()).toBe(false);
   await userEvent.tripleClick(button);
-  await wait(50);
+  await drawn();
+  expect(isOpen()).toBe(true);
+  for (const _ of [1, 2]) button.click(); // before the next frame, as on a slow device
+  await drawn();
   expect(isOpen()).toBe(true);
   await userEvent.click(document.body, { position: { x: 5, y: 300 } });
   await turnsOpen(false);
@@ -76,7 +79,7 @@ test("a dialog that an item opens closes the menu; the button then has the focus
   await turnsOpen(true);
   await userEvent.click(find("[data-testid=a]"));
   await turnsOpen(false);
-  await wait(200);
+  await dialogOpened();
   await userEvent.keyboard("{Escape}");
   await vi.waitFor(() => expect(document.querySelector("aside")).toBeNull());
   expect(document.activeElement).toBe(find("[testid=sort]"));

@@ -10,7 +10,7 @@ import { ariaLabel, dataFieldId, dataTestId, pressable, testIdAttr } from "./att
 import { listCol, mdcList } from "./elements.ts";
 import { icon as showIcon, iconWith } from "./icon.ts";
 import { type Icon, iconCheck, iconMoreVert } from "./icons.ts";
-import { actionLink, actionWithEventLink, linkElement } from "./link.ts";
+import { actionWithEventLink, linkElement } from "./link.ts";
 import { listCheckbox, listItemLink } from "./listItems.ts";
 
 export interface ToolbarMenu {
@@ -42,7 +42,8 @@ export function toolbarMenu(options: ToolbarMenu, items: () => void): void {
   const { testId, icon, title, name = translateText("generic.more"), additionalMenuSurfaceClasses = [] } = options;
   const isShown = newRef(false);
   let menu: Material["MDCMenu"] | undefined;
-  const toggle = (): void => {
+  const toggle = (event: Event): void => {
+    if (isShown.read()) event.stopPropagation(); // the kit takes it for a click beside the menu, and closes that
     if (menu) menu.open = !menu.open;
   };
   // Whatever takes the focus away, such as a dialog, isn't to lie under the menu.
@@ -56,10 +57,14 @@ export function toolbarMenu(options: ToolbarMenu, items: () => void): void {
         ? [withClass("mdc-button mdc-toolbar__buttons--button"), attr("title", name), ariaLabel(name)]
         : [withClass("button-labelled")];
     const state = [attr("aria-haspopup", "menu"), dynAttr("aria-expanded", isShown.dynamic.map(String))];
-    linkElement(actionLink(toggle), [testIdAttr(testId), dataFieldId(testId), ...look, pressable, ...state], () => {
-      iconWith([withClass("mdc-toolbar__buttons--icon")], icon);
-      if (title !== undefined) el("span", [], () => text(title));
-    });
+    linkElement(
+      actionWithEventLink(toggle),
+      [testIdAttr(testId), dataFieldId(testId), ...look, pressable, ...state],
+      () => {
+        iconWith([withClass("mdc-toolbar__buttons--icon")], icon);
+        if (title !== undefined) el("span", [], () => text(title));
+      },
+    );
     el("div", [withClass("mdc-menu-surface--anchor")], () => {
       const classes = ["mdc-menu mdc-menu-surface", ...additionalMenuSurfaceClasses].join(" ");
       const [surface] = elWithNode("div", [attr("class", classes)], () => {

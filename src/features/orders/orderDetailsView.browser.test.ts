@@ -14,7 +14,7 @@ import { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../model/orders/wholeOrder.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { actionLink } from "../../ui/link.ts";
-import { build, find, texts, wait } from "../../ui/testPage.ts";
+import { build, drawn, find, texts } from "../../ui/testPage.ts";
 import { orderDetailsView } from "./orderDetailsView.ts";
 import type { OrderCourier, OrderDeliveryStatus, OrderDetailsInput } from "./orderDetailsView.ts";
 
@@ -125,7 +125,7 @@ test("a phone shows the customer's note at once, and in its place below the dish
   const note = find(".order-notes__note");
   const top = (): number => note.getBoundingClientRect().top;
   const dishesEnd = (): number => find(".order-lines").getBoundingClientRect().bottom;
-  await wait(50); // what sticks finds its place when the page is drawn
+  await drawn(); // what sticks finds its place when the page is drawn
   const atFirst = { isInSight: top() < 600, isLast: top() >= dishesEnd() };
   window.scrollTo(0, document.documentElement.scrollHeight);
   const atTheEnd = { isInSight: top() < 600, isLast: top() >= dishesEnd() };

@@ -4,7 +4,7 @@ import { TZLabel } from "../../core/localDateTime.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
-import { build, find, texts, wait } from "../../ui/testPage.ts";
+import { build, dialogOpened, find, texts } from "../../ui/testPage.ts";
 import { makeFulfillmentTimeChoices } from "./fulfillmentTime.ts";
 import type { FulfillmentTimeChoice } from "./fulfillmentTime.ts";
 import { fulfillmentTimeDialogWidget } from "./fulfillmentTimeDialog.ts";
@@ -73,7 +73,7 @@ test("one answer is given, however often the tiles are touched", async () => {
 
 test("the list stays where it was scrolled to when the minute changes", async () => {
   const { choices } = open();
-  await wait(200);
+  await dialogOpened();
   const content = find(".fulfillment-time-dialog .mdc-dialog__content");
   content.scrollTop = 300;
   const before = content.scrollTop;

@@ -10,7 +10,7 @@ import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
 import { defaultToolbar } from "../../ui/pageLayout.ts";
 import type { Status } from "../../ui/status.ts";
 import { appToolbar } from "../../ui/toolbar.ts";
-import { build, find, wait } from "../../ui/testPage.ts";
+import { build, drawn, find, wait } from "../../ui/testPage.ts";
 import type { Route } from "../routes/route.ts";
 import { navigationDrawer } from "./drawer.ts";
 import type { NavigationDrawerEnv } from "./drawer.ts";
@@ -126,7 +126,7 @@ test("beside the page it stays open after a choice, above it it goes", async () 
   expect(drawerOpened.read()).toBe(true);
   await page.viewport(800, 600);
   await vi.waitFor(() => expect(find("aside").className).toContain("mdc-drawer--modal"));
-  await wait(50);
+  await drawn();
   entry("Settings").click();
   expect(selected).toHaveBeenCalledTimes(2);
   expect(drawerOpened.read()).toBe(false);
@@ -136,11 +136,11 @@ test("beside the page it stays open after a choice, above it it goes", async () 
 test("it opens and closes with the window's width, also when that changes at once", async () => {
   await page.viewport(1300, 600);
   const { drawerOpened } = open();
-  await wait(50);
+  await drawn();
   await page.viewport(700, 600);
   await vi.waitFor(() => expect(drawerOpened.read()).toBe(false));
   await wait(400);
-  expect(find("aside").className).not.toMatch(/--(open|closing)/);
+  await vi.waitFor(() => expect(find("aside").className).not.toMatch(/--(open|closing)/));
   await page.viewport(1300, 600);
   await vi.waitFor(() => expect(isOpen()).toBe(true));
   expect(drawerOpened.read()).toBe(true);
@@ -149,7 +149,7 @@ test("it opens and closes with the window's width, also when that changes at onc
 test("what it is told while it moves is done afterwards", async () => {
   await page.viewport(1000, 600);
   const { drawerOpened } = open();
-  await wait(50);
+  await drawn();
   drawerOpened.write(false);
   await vi.waitFor(() => expect(find("aside").className).not.toContain("mdc-drawer--open"));
   drawerOpened.write(true);
@@ -161,7 +161,7 @@ test("what it is told while it moves is done afterwards", async () => {
 test("the focus is back at the toolbar however it was closed", async () => {
   await page.viewport(500, 600);
   const { drawerOpened } = open();
-  await wait(50);
+  await drawn();
   drawerOpened.write(false);
   (document.activeElement as HTMLElement).blur(); // as a touch beside the drawer does
   await vi.waitFor(() => expect(document.activeElement).toBe(find(".navigation__nav-toggle")));
@@ -170,7 +170,7 @@ test("the focus is back at the toolbar however it was closed", async () => {
 test("a swipe to the left closes it, one down the list doesn't", async () => {
   await page.viewport(500, 600);
   const { drawerOpened } = open();
-  await wait(50);
+  await drawn();
   const target = find("aside");
   const touch = (type: string, clientX: number, clientY: number): boolean =>
     target.dispatchEvent(
