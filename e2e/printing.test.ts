@@ -139,3 +139,15 @@ test("a printer that is off or breaks off holds no order up; staff are told, and
   expect(tickets("bar").filter((id) => id === order.id)).toHaveLength(1);
   expect(terminal.errors).toEqual([]);
 });
+
+test("a layout that couldn't be fetched at the start comes with the first ticket", async () => {
+  const layout = "**/orderPrintout-*.js";
+  let refused = 0;
+  await manager.route(layout, (request) => ((refused += 1), request.abort()));
+  await manager.reload();
+  await expect.poll(() => refused).toBeGreaterThan(0);
+  await manager.unroute(layout);
+  const order = newOrder("Adam Pierwszy");
+  await accept(order);
+  await expect.poll(() => tickets("kitchen")).toContain(order.id);
+});

@@ -5,7 +5,7 @@ import type {
   PrintFontSize,
   Style,
 } from "../../model/printing/printCommand.ts";
-import { alignInWidth, elementsText, wrapText } from "./render/textLayout.ts";
+import { alignInWidth, characterCount, elementsText, wrapText } from "./render/textLayout.ts";
 
 // Fiscal printers also print plain documents, each family in its own words. None of them prints a QR code. Each driver below
 // is that of a task under way: it ends the printout with the first thing that the device refuses.
@@ -15,7 +15,6 @@ import { alignInWidth, elementsText, wrapText } from "./render/textLayout.ts";
 type NarrowLine = { readonly text: string; readonly fontSize: PrintFontSize } | "Rule";
 
 const narrowWidth = 38;
-const characterCount = (text: string): number => Array.from(text).length;
 
 /** Cuts the text into pieces as long as a line; an empty text is one empty piece. */
 function alignedChunks({ alignment, fontSize }: Omit<Style, "fontStyle">, text: string): readonly NarrowLine[] {

@@ -89,9 +89,17 @@ function noteConfirmed(page: OrderPage, confirmed: OrderInfo): void {
   }
 }
 
-/** Whether the order's decision is the one that was sent from here. */
-const isOwn = ({ staffInfo }: OrderPage, sent: Confirmation, { source, status }: Confirmation): boolean =>
-  source.tag === "VEK" && source.staffId === staffInfo.staffId && equal(ConfirmationStatus, sent.status, status);
+/** How far the clocks of a terminal and the backend may differ, in milliseconds. */
+const clockDifference = 5000;
+/**
+ * Whether the order's decision is the one that was sent from here. The same person may have taken the same one at another
+ * terminal, but before.
+ */
+const isOwn = ({ staffInfo }: OrderPage, sent: Confirmation, { confirmedAt, source, status }: Confirmation): boolean =>
+  source.tag === "VEK" &&
+  source.staffId === staffInfo.staffId &&
+  confirmedAt >= sent.confirmedAt - clockDifference &&
+  equal(ConfirmationStatus, sent.status, status);
 
 /** A browser repeats a call whose connection breaks; the second one then finds the order decided by the first. */
 function withoutRepetition(page: OrderPage, sent: Confirmation, answer: Answer): Answer {

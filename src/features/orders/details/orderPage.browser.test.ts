@@ -175,6 +175,7 @@ test("who has left the page of an order learns that it isn't accepted", async ()
 /** As the backend has it, which knows who sent it. */
 const stored = ({ confirmationStatus: status }: Parameters<Backend["confirmOrder"]>[0]): Confirmation => ({
   ...decided.confirmation!,
+  confirmedAt: noon,
   status,
   source: { tag: "VEK", staffId: StaffId(5), staffName: "Anna", terminalId: undefined, vekConfirmationType: undefined },
 });
@@ -188,6 +189,18 @@ test("a call that the browser had to repeat finds its own decision: the order is
   press("[testid=acceptConfirm]");
   await vi.waitFor(() => expect(orderConfirmed).toHaveBeenCalledTimes(1));
   expect([content(), printOrder.mock.calls.length]).toEqual([[], 1]);
+});
+
+test("what the same person has accepted at another terminal isn't printed again here", async () => {
+  const { clock, confirmOrder, printOrder } = openPage(waiting({ requestedFulfillmentTime: inHours(3) }));
+  confirmOrder.mockImplementation(async (request) =>
+    answer({ tag: "AlreadyConfirmed", confirmation: stored(request) }),
+  );
+  clock.advance(60_000);
+  press("[testid=accept]");
+  press("[testid=acceptConfirm]");
+  await vi.waitFor(() => expect(content()).toEqual(["The order has already been confirmed.\n\nAccepted by: Anna"]));
+  expect(printOrder).not.toHaveBeenCalled();
 });
 
 test("an order whose acceptance got no answer still gets its one ticket, once the live data say it was taken", async () => {

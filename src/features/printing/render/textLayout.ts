@@ -59,7 +59,7 @@ export const wrapToLines = (width: number, text: string): string =>
     .map((line) => `${line}\n`)
     .join("");
 
-const characterCount = (text: string): number => Array.from(text).length;
+export const characterCount = (text: string): number => Array.from(text).length;
 
 /** One text at each edge, on two lines when they don't fit into one. */
 export function padSideBySide(width: number, left: string, right: string): string {
