@@ -1,6 +1,6 @@
 import { dirname, relative, resolve, sep } from "node:path";
 
-// From the ground up: a floor of src/ imports from itself and from those before it; tests may look anywhere.
+// From the ground up: a floor of src/ imports from itself and from those before it; tests and their fixtures may look anywhere.
 const floors = ["core", "i18n", "fennic", "form", "model", "backend", "device", "stores", "ui", "features", "shell"];
 
 // What a feature offers to the others; "*" is every file that stands directly in its folder.
@@ -21,7 +21,7 @@ const downwards = {
     const place = (path) => relative(context.cwd, path).split(sep);
     const [top, floor, feature] = place(context.filename);
     const level = floors.indexOf(floor);
-    if (top !== "src" || level < 0 || /\.(test|bench)\.ts$/.test(context.filename)) return {};
+    if (top !== "src" || level < 0 || /\.(test|bench|fixture)\.ts$/.test(context.filename)) return {};
     const problem = ([toTop, to, other, ...file]) => {
       if (toTop !== "src" || !floors.slice(0, level + 1).includes(to)) {
         return `src/${floor} lies below ${toTop}/${to}: move what both need down, or take it as an argument.`;
@@ -34,6 +34,9 @@ const downwards = {
     };
     const check = ({ source }) => {
       if (source?.type !== "Literal" || !source.value.startsWith(".")) return;
+      if (source.value.endsWith(".fixture.ts")) {
+        context.report({ node: source, message: "Fixtures are for tests alone: the program never loads them." });
+      }
       const message = problem(place(resolve(dirname(context.filename), source.value)));
       if (message) context.report({ node: source, message });
     };

@@ -5,7 +5,7 @@ import type { ClientOptions } from "ws";
 import type { BackendHost } from "../src/backend/backend.ts";
 import type { LiveQuerySocket } from "../src/backend/liveQueryConnection.ts";
 import { onCleanup, runCleanupScope } from "../src/core/environment.ts";
-import { handClock } from "../src/core/handClock.ts";
+import { handClock } from "../src/core/handClock.fixture.ts";
 import { addMilliseconds } from "../src/core/utcTime.ts";
 import { constDyn, forEachDyn } from "../src/fennic/dynamic.ts";
 import { neverEvent } from "../src/fennic/event.ts";

@@ -1,4 +1,4 @@
-import { bool, DecodeError, isObject, make, number, plain, record, text } from "../src/core/schema.ts";
+import { bool, DecodeError, isObject, make, number, plain, record, string } from "../src/core/schema.ts";
 import type { Json, Schema, TypeOf } from "../src/core/schema.ts";
 import type { World } from "./world.ts";
 
@@ -22,7 +22,7 @@ const orElse = <T, D>(inner: Schema<T>, absent: D): Schema<T | D> =>
   });
 
 export const textField = (value = ""): Field<string> => ({
-  schema: orElse(text, value),
+  schema: orElse(string, value),
   input: { kind: "text", value },
 });
 export const numberField = (value: number): Field<number> => ({

@@ -1,5 +1,5 @@
 import { TZLabel } from "../src/core/localDateTime.ts";
-import { text } from "../src/core/schema.ts";
+import { string } from "../src/core/schema.ts";
 import { SortedSet } from "../src/core/sortedMap.ts";
 import { AccountId } from "../src/core/uuid.ts";
 import { CompanyId, StaffId, TerminalId } from "../src/model/ids.ts";
@@ -234,8 +234,8 @@ function staffMember(person: Person, index: number): StaffMember {
       isOrderManager: false,
       isSharedAccount: false,
       kdsAccess: false,
-      permissions: new SortedSet(text, permissions),
-      developmentFeatures: new SortedSet(text, features),
+      permissions: new SortedSet(string, permissions),
+      developmentFeatures: new SortedSet(string, features),
       supportAdmin: { email: "support@example.com", fullName: "Julia Sadowska", phone: "+48225550100" },
       vekDeliveryBillingEnabled: true,
       vekDeliveryEnabled: true,

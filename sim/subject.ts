@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders, ServerResponse } from "node:http";
 import type { WebSocket } from "ws";
-import type { Answer, ErrorDetails, Methods, Request, Services, UnauthMethods } from "../src/backend/methods.ts";
+import type { Answer, ErrorDetails, Methods, Request, RpcServices, UnauthMethods } from "../src/backend/methods.ts";
 import type { LiveQueryType } from "../src/backend/liveQueryProtocol.ts";
 import type { Json, TypeOf } from "../src/core/schema.ts";
 import {
@@ -67,7 +67,7 @@ export interface Subject {
   readonly answers?: Handlers<Methods, Caller>;
   readonly unauthAnswers?: Handlers<UnauthMethods, Visitor>;
   /** Answers to the methods with an address of their own. */
-  readonly services?: Handlers<Services, Caller>;
+  readonly services?: Handlers<RpcServices, Caller>;
   /**
    * What has changed after that change of the world, of what this person may see: undefined when it is nothing. Without
    * `since` it is all there is, and an empty value rather than none: terminals wait for it.

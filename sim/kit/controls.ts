@@ -7,13 +7,8 @@ import { fixedFab, iconButton, leadingIcon, mdcButton, mdcTextButton } from "../
 import { section } from "../../src/ui/elements.ts";
 import { iconAdd, iconDelete, iconPrint } from "../../src/ui/icons.ts";
 import { actionLink } from "../../src/ui/link.ts";
-import {
-  type Status,
-  staticStatusIcon,
-  staticStatusWithText,
-  statusBadge,
-  textOnlyStatus,
-} from "../../src/ui/status.ts";
+import { staticStatusIcon, staticStatusWithText, statusBadge, textOnlyStatus } from "../../src/ui/status.ts";
+import type { Status } from "../../src/ui/status.ts";
 import { mdcSwitch } from "../../src/ui/switch.ts";
 import type { Demos } from "./page.ts";
 

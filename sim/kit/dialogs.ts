@@ -1,6 +1,6 @@
 import { delay } from "../../src/core/task.ts";
 import { hostTimer } from "../../src/core/timer.ts";
-import { text as textSchema } from "../../src/core/schema.ts";
+import { string as textSchema } from "../../src/core/schema.ts";
 import { text } from "../../src/fennic/dom/builder.ts";
 import { withClass } from "../../src/fennic/dom/props.ts";
 import { constDyn } from "../../src/fennic/dynamic.ts";

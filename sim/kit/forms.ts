@@ -1,6 +1,8 @@
 import type { Day } from "../../src/core/day.ts";
-import { enumeration, optional, text as textSchema, type TypeOf } from "../../src/core/schema.ts";
-import { constDyn, type Dynamic } from "../../src/fennic/dynamic.ts";
+import { enumeration, optional, string as textSchema } from "../../src/core/schema.ts";
+import type { TypeOf } from "../../src/core/schema.ts";
+import { constDyn } from "../../src/fennic/dynamic.ts";
+import type { Dynamic } from "../../src/fennic/dynamic.ts";
 import { dynText, el, text } from "../../src/fennic/dom/builder.ts";
 import { attr, withClass } from "../../src/fennic/dom/props.ts";
 import { newRef } from "../../src/fennic/ref.ts";
@@ -8,7 +10,6 @@ import { showErrorsContext } from "../../src/form/context.ts";
 import { formField } from "../../src/form/field.ts";
 import {
   checkboxInput,
-  type Field,
   multiSelectChoiceRef,
   optionalSelectOptions,
   refLike,
@@ -16,6 +17,7 @@ import {
   selectOption,
   textInput,
 } from "../../src/form/fieldOperations.ts";
+import type { Field } from "../../src/form/fieldOperations.ts";
 import { addContext, makeForm, queryValidated } from "../../src/form/form.ts";
 import {
   formElement,

@@ -6,7 +6,8 @@ import type { Badge } from "../../src/model/orders/sideRecords.ts";
 import { mdcTextButton } from "../../src/ui/buttons.ts";
 import { emptyMessageCentered, emptyMessageWithIcon, emptyState } from "../../src/ui/emptyState.ts";
 import { illustrationAllHandled } from "../../src/ui/illustrations.ts";
-import { type SnackbarMessage, snackbarHost } from "../../src/ui/snackbar.ts";
+import { snackbarHost } from "../../src/ui/snackbar.ts";
+import type { SnackbarMessage } from "../../src/ui/snackbar.ts";
 import { initUserBadge, userBadgeLink } from "../../src/ui/userBadge.ts";
 import type { Demos } from "./page.ts";
 

@@ -2,7 +2,8 @@ import { el, text } from "../../src/fennic/dom/builder.ts";
 import { withClass } from "../../src/fennic/dom/props.ts";
 import { constDyn } from "../../src/fennic/dynamic.ts";
 import { newRef } from "../../src/fennic/ref.ts";
-import { makeTile, selectableTilesGrid, tilesGrid, tilesHeading, type TileValue } from "../../src/ui/tiles.ts";
+import { makeTile, selectableTilesGrid, tilesGrid, tilesHeading } from "../../src/ui/tiles.ts";
+import type { TileValue } from "../../src/ui/tiles.ts";
 import type { Demos } from "./page.ts";
 
 const minutes = (count: number) =>

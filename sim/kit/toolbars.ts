@@ -5,10 +5,12 @@ import { newRef } from "../../src/fennic/ref.ts";
 import { RestaurantId } from "../../src/model/ids.ts";
 import { OrderInfo } from "../../src/model/orders/orderInfo.ts";
 import type { RestaurantPhoneCall } from "../../src/model/orders/phoneCall.ts";
-import { wholeOrder } from "../../src/model/orders/wholeOrder.ts";
-import { emptyGlobalInfo, type GlobalInfo } from "../../src/ui/globalInfo.ts";
+import { wholeOrder } from "../../src/model/orders/wholeOrder.fixture.ts";
+import { emptyGlobalInfo } from "../../src/ui/globalInfo.ts";
+import type { GlobalInfo } from "../../src/ui/globalInfo.ts";
 import { iconPrint, iconSort } from "../../src/ui/icons.ts";
-import { defaultToolbar, type ToolbarSettings } from "../../src/ui/pageLayout.ts";
+import { defaultToolbar } from "../../src/ui/pageLayout.ts";
+import type { ToolbarSettings } from "../../src/ui/pageLayout.ts";
 import { appToolbar, toolbarIconButton, toolbarLabelledButton } from "../../src/ui/toolbar.ts";
 import {
   moreMenu,

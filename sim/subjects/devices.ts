@@ -1,4 +1,4 @@
-import { enumeration, optional, record, text } from "../../src/core/schema.ts";
+import { enumeration, optional, record, string } from "../../src/core/schema.ts";
 import { decodeJsonText } from "../../src/core/jsonText.ts";
 import { deviceChecks } from "../../src/device/mobileDevice.ts";
 import { choiceField, command, switchField } from "../command.ts";
@@ -9,7 +9,7 @@ import { serveTunnel } from "../hosts/tcpTunnel.ts";
 import { isOwnOrigin } from "../ownOrigin.ts";
 import type { Reply, Subject, Visit } from "../subject.ts";
 
-const hostRequest = record({ url: text, method: text, body: optional(text) });
+const hostRequest = record({ url: string, method: string, body: optional(string) });
 
 /** The request that a host makes for its page, outside the page's restrictions. */
 async function fetchForPage({ headers, body }: Visit): Promise<Reply> {

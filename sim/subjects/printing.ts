@@ -1,8 +1,9 @@
 import { decodeJsonText } from "../../src/core/jsonText.ts";
-import { int, optional, record, text } from "../../src/core/schema.ts";
+import { int, optional, record, string } from "../../src/core/schema.ts";
 import { SortedMap, SortedSet } from "../../src/core/sortedMap.ts";
 import { MenuEntityId } from "../../src/core/uuid.ts";
-import { IntegrationId, PrinterId, RestaurantId, TerminalId } from "../../src/model/ids.ts";
+import type { TerminalId } from "../../src/model/ids.ts";
+import { IntegrationId, PrinterId, RestaurantId } from "../../src/model/ids.ts";
 import { allSelectionFulfillments } from "../../src/model/kitchen/productSelection.ts";
 import { isAwaitingConfirmation } from "../../src/model/orders/orderQuestions.ts";
 import { printsNothing } from "../../src/model/printing/printer.ts";
@@ -84,7 +85,7 @@ function change(caller: Caller, id: PrinterId, changed: Partial<Printer>): undef
 const tellOthers = (caller: Caller): void =>
   pushSync(caller.world, ["Printers"], (member) => member.info.terminalId !== terminalOf(caller));
 
-const systemJob = record({ deviceName: optional(text), html: text, copies: int });
+const systemJob = record({ deviceName: optional(string), html: string, copies: int });
 /** The desktop shell's silent printing. */
 function printOnSystem({ body }: Visit, world: World): Reply {
   const { systemPrinters, systemPrinterRefusal } = world.hostState;
@@ -155,7 +156,7 @@ export const printing: Subject = {
     printerFault: command(
       "A printer is off, late or breaks off; or it works again",
       {
-        printer: choiceField(text, "kitchen", (world) =>
+        printer: choiceField(string, "kitchen", (world) =>
           [...world.hardware.devices.keys()].map((name) => [name, name] as const),
         ),
         off: switchField(false),

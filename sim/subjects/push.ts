@@ -1,4 +1,4 @@
-import { array, enumeration, text } from "../../src/core/schema.ts";
+import { array, enumeration, string } from "../../src/core/schema.ts";
 import { choiceField, command, jsonField, refuse, switchField, textField } from "../command.ts";
 import { changeHosts, newPush, tellPages } from "../hosts/hostPages.ts";
 import type { Subject } from "../subject.ts";
@@ -13,7 +13,7 @@ export const push: Subject = {
       "A push message reaches every open terminal",
       { sync: jsonField, title: textField(), text: textField(), unreadable: switchField(false) },
       (world, { sync, title, text: body, unreadable }) => {
-        const kinds = decodeJsonValue(array(text), sync?.json ?? ["Orders"]);
+        const kinds = decodeJsonValue(array(string), sync?.json ?? ["Orders"]);
         if (!kinds.ok) refuse('sync: a list such as ["Orders", "PrintJobs"]');
         const data = { sync: JSON.stringify(kinds.value), ...(title && { "web.title": title }) };
         const message = newPush(data, title ? { title, body } : null);

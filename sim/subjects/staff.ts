@@ -1,4 +1,4 @@
-import { enumeration, text } from "../../src/core/schema.ts";
+import { enumeration, string } from "../../src/core/schema.ts";
 import { SortedSet } from "../../src/core/sortedMap.ts";
 import type { StaffId } from "../../src/model/ids.ts";
 import { allDevelopmentFeatures, allPermissions } from "../../src/model/staff/permissions.ts";
@@ -34,7 +34,7 @@ const rights = [...roles, ...allPermissions, ...allDevelopmentFeatures];
 export function changeRight(world: World, staffId: StaffId, right: string, on: boolean): void {
   const { info } = memberOf(world, { staffId });
   const changed = (set: ReadonlySet<string>): ReadonlySet<string> =>
-    new SortedSet(text, on ? [...set, right] : [...set].filter((other) => other !== right));
+    new SortedSet(string, on ? [...set, right] : [...set].filter((other) => other !== right));
   const role = roles.find((name) => name === right);
   const change = role
     ? { [role]: on }
@@ -44,7 +44,7 @@ export function changeRight(world: World, staffId: StaffId, right: string, on: b
   world.staff.update(staffId, () => ({ info: { ...info, ...change } }));
 }
 
-export const staffField = choiceField(text, "manager", (world) =>
+export const staffField = choiceField(string, "manager", (world) =>
   world.staff.all().map(({ name, info }) => [name, `${name}: ${info.fullName}`]),
 );
 export const staffNamed = (world: World, wanted = "manager"): StaffMember =>

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { handClock } from "../core/handClock.ts";
+import { handClock } from "../core/handClock.fixture.ts";
 import { memoryStorage } from "../core/storage.ts";
 import { OrderId, RestaurantId } from "../model/ids.ts";
 import { isAuthorizationFailure, makeBackend, makeUnauthBackend } from "./backend.ts";

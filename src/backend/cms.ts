@@ -1,6 +1,6 @@
 import { decodeJsonText } from "../core/jsonText.ts";
 import type { Result } from "../core/result.ts";
-import { array, record, text } from "../core/schema.ts";
+import { array, record, string } from "../core/schema.ts";
 import type { Schema } from "../core/schema.ts";
 import { exchange } from "./http.ts";
 import type { Fetch } from "./http.ts";
@@ -61,5 +61,5 @@ export async function fetchCollection<T>(
   const { status, body } = answer.value;
   if (status !== 200) return { ok: false, error: `(StatusCode ${status})` };
   const read = decodeJsonText(record({ data: array(entry) }), body);
-  return read.ok ? { ok: true, value: read.value.data } : { ok: false, error: text.show(read.error) };
+  return read.ok ? { ok: true, value: read.value.data } : { ok: false, error: string.show(read.error) };
 }

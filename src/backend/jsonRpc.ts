@@ -1,13 +1,13 @@
 import { either } from "../core/containers.ts";
 import { readJsonText, showForeignError } from "../core/jsonText.ts";
 import type { Result } from "../core/result.ts";
-import { DecodeError, int, isObject, make, mismatch, record, text } from "../core/schema.ts";
+import { DecodeError, int, isObject, make, mismatch, record, string } from "../core/schema.ts";
 import type { Schema, TypeOf } from "../core/schema.ts";
 import { exchange } from "./http.ts";
 import type { Fetch, Headers } from "./http.ts";
 import type { Method } from "./methods.ts";
 
-const rpcError = record({ code: int, message: text });
+const rpcError = record({ code: int, message: string });
 /** What the backend answers in place of a result. */
 export interface RPCError extends TypeOf<typeof rpcError> {}
 export const RPCError: Schema<RPCError> = rpcError;
@@ -48,7 +48,7 @@ export function debugJsonRpcCallError(error: JsonRpcCallError): string {
       return `(RPCError ${showRpcError(error.contents)})`;
     case "NetworkError":
     case "DecodingError":
-      return `(${error.tag} ${text.show(error.contents)})`;
+      return `(${error.tag} ${string.show(error.contents)})`;
   }
 }
 
@@ -62,7 +62,7 @@ export function jsonRpcResponse<A>(answer: Schema<A>): Schema<Result<A, RPCError
     }),
     read(json, form) {
       if (!isObject(json)) throw new DecodeError("Expected Object", mismatch("object", json));
-      text.read(json["id"], form);
+      string.read(json["id"], form);
       const error = json["error"] ?? undefined;
       if (error !== undefined) return { ok: false, error: RPCError.read(error, form) };
       return { ok: true, value: answer.read(json["result"], form) };

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { handClock } from "../core/handClock.ts";
+import { handClock } from "../core/handClock.fixture.ts";
 import type { Json } from "../core/schema.ts";
 import { subscribeEventUnscoped } from "../fennic/event.ts";
 import { newLiveQueryClient } from "./liveQueryClient.ts";

@@ -1,13 +1,13 @@
 import { json, pair } from "../core/containers.ts";
-import { array, enumeration, int, newtype, optional, sum, text } from "../core/schema.ts";
+import { array, enumeration, int, newtype, optional, sum, string } from "../core/schema.ts";
 import type { JsonObject, Schema, SumOf, TypeOf } from "../core/schema.ts";
 
 /** Chosen by the client, unique within it. */
-export const SubscriptionId = newtype("SubscriptionId", text);
+export const SubscriptionId = newtype("SubscriptionId", string);
 export type SubscriptionId = TypeOf<typeof SubscriptionId>;
 
 /** The server's name for what a subscription has received so far. */
-export const Version = newtype("Version", text);
+export const Version = newtype("Version", string);
 export type Version = TypeOf<typeof Version>;
 
 export const LiveQueryType = enumeration([
@@ -23,35 +23,35 @@ export const LiveQueryType = enumeration([
 export type LiveQueryType = TypeOf<typeof LiveQueryType>;
 
 const clientMessage = sum({
-  Authenticate: { headers: array(pair(text, text)) },
-  Ping: { payload: text },
+  Authenticate: { headers: array(pair(string, string)) },
+  Ping: { payload: string },
   HeartbeatResponse: [],
   /** `since` is absent until the first update has come. */
   SubscribeLiveQuery: { id: SubscriptionId, query: LiveQueryType, since: optional(Version) },
   UnsubscribeLiveQuery: { id: SubscriptionId },
-  Sync: { id: SubscriptionId, syncId: text },
-  SyncAll: { syncId: text },
+  Sync: { id: SubscriptionId, syncId: string },
+  SyncAll: { syncId: string },
 });
 export type LiveQueryClientMessage = SumOf<typeof clientMessage>;
 export const LiveQueryClientMessage: Schema<LiveQueryClientMessage> = clientMessage;
 
 const liveQueryError = sum({
-  GenericError: { msg: text },
-  UpdateError: { id: SubscriptionId, msg: text },
-  ClientError: { msg: text },
+  GenericError: { msg: string },
+  UpdateError: { id: SubscriptionId, msg: string },
+  ClientError: { msg: string },
 });
 export type LiveQueryError = SumOf<typeof liveQueryError>;
 export const LiveQueryError: Schema<LiveQueryError> = liveQueryError;
 
 const serverMessage = sum({
   AuthenticationOk: [],
-  Pong: { payload: text },
+  Pong: { payload: string },
   Heartbeat: [],
   KeepaliveInterval: { pingIntervalSeconds: int, pongTimeoutSeconds: int },
   SubscriptionOk: { id: SubscriptionId },
   UnsubscriptionOk: { id: SubscriptionId },
   Update: { id: SubscriptionId, value: json, version: Version },
-  SyncOk: { syncId: text },
+  SyncOk: { syncId: string },
   Error: { error: LiveQueryError },
 });
 export type LiveQueryServerMessage = SumOf<typeof serverMessage>;

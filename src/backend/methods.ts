@@ -273,7 +273,7 @@ export const services = {
     UpdateExternalCourierClientError: couriers.UpdateExternalCourierClientError,
   }),
 };
-export type Services = typeof services;
+export type RpcServices = typeof services;
 
 export type Request<M> = M extends Method<infer Q, unknown> ? Q : never;
 export type Answer<M> = M extends { readonly answer: Schema<infer A> } ? A : never;

@@ -3,7 +3,7 @@ import { DeliveryJobId, OrderId, RestaurantId } from "../model/ids.ts";
 import { backendErrorText } from "./backendErrorText.ts";
 import { fetchCollection } from "./cms.ts";
 import type { Filter } from "./cms.ts";
-import { text } from "../core/schema.ts";
+import { string } from "../core/schema.ts";
 import type { Fetch } from "./http.ts";
 import { services } from "./methods.ts";
 import { callRpcService } from "./rpcService.ts";
@@ -56,7 +56,7 @@ test("a collection of the content server is read with its filters", async () => 
     { tag: "NestedFieldFilter", field: "app", subfield: "name", operator: "$ne", value: "y" },
     { tag: "FieldValuesFilter", field: "id", operator: "$in", values: ["4", "7"] },
   ];
-  const request = { fetch, config: { url: "https://cms", locale: "en_gb" }, collection: "notices", entry: text };
+  const request = { fetch, config: { url: "https://cms", locale: "en_gb" }, collection: "notices", entry: string };
   expect(await fetchCollection({ ...request, filters }, signal)).toEqual({ ok: true, value: ["a", "b"] });
   expect(fetch.mock.calls[0]![0]).toBe(
     "https://cms/api/notices?locale=en_gb&pLevel=5" +

@@ -3,7 +3,7 @@ import { decodeJsonText, decodeJsonTextMaybe, writeJsonText } from "../core/json
 import { decodeWithTag } from "../core/oneOf.ts";
 import type { OneOf } from "../core/oneOf.ts";
 import type { Result } from "../core/result.ts";
-import { optional, record, text } from "../core/schema.ts";
+import { optional, record, string } from "../core/schema.ts";
 import { exchange } from "./http.ts";
 import type { Fetch, Headers } from "./http.ts";
 import type { ErrorDetails, Service } from "./methods.ts";
@@ -45,8 +45,8 @@ export async function callRpcService<Q, A, E extends ErrorDetails>(
   return read.ok ? read : failure({ tag: "DecodingError", contents: read.error });
 }
 
-const errorResponse = record({ details: json, error: text, message: optional(text) });
-const messageAlone = record({ message: text });
+const errorResponse = record({ details: json, error: string, message: optional(string) });
+const messageAlone = record({ message: string });
 
 /** The error that a refused call's body names: one of its own, else its message, else the whole body. */
 export function decodeRpcErrorBody<E extends ErrorDetails>(errors: E, body: string): RpcServiceError<E> {

@@ -1,4 +1,4 @@
-import { order } from "./schema.ts";
+import { compareValues } from "./schema.ts";
 
 type Key = string | number;
 
@@ -12,7 +12,7 @@ export const ordNothingLast =
 
 /** Sorted by key, without one last; equal keys keep their order. */
 export function sortWithStable<T>(key: (item: T) => Key | undefined, items: readonly T[]): readonly T[] {
-  const compare = ordNothingLast<Key>(order);
+  const compare = ordNothingLast<Key>(compareValues);
   return [...items].sort((a, b) => compare(key(a), key(b)));
 }
 
@@ -28,4 +28,4 @@ export function sortByReferenceOrder<T, K extends Key>(
 
 /** The items with the greatest keys, greatest first; of equal ones the first. */
 export const takeGreatestBy = <T>(key: (item: T) => Key, count: number, items: readonly T[]): readonly T[] =>
-  [...items].sort((a, b) => order(key(b), key(a))).slice(0, Math.max(0, count));
+  [...items].sort((a, b) => compareValues(key(b), key(a))).slice(0, Math.max(0, count));

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { either, json, nonEmpty, pair, tuple, unit } from "./containers.ts";
 import { decodeJsonValue, renderForeignError } from "./jsonText.ts";
-import { array, decode, equal, int, record, text } from "./schema.ts";
+import { array, decode, equal, int, record, string } from "./schema.ts";
 import type { Any, Json } from "./schema.ts";
 
 const few = "Not enough constructor arguments";
@@ -9,22 +9,22 @@ const many = "Expected 2 constructor arguments";
 const place = "Error at array index 1: Type mismatch: expected String, found Number";
 
 test.each<[Any, Json, string, string[]]>([
-  [tuple(int, text), [1], "Invalid number of constructor arguments", [few]],
-  [tuple(int, text), [1, "a", 2], "Invalid number of constructor arguments", [many]],
-  [tuple(int, text), [1, 2], "Expected String", [place]],
-  [tuple(int, text), {}, "Expected Array", ["Type mismatch: expected array, found Object"]],
-  [pair(int, text), [1], "Invalid array length in Tuple representation", [few]],
-  [array(pair(int, text)), [[1, 2]], "at [0]: Expected String", [`Error at array index 0: ${place}`]],
+  [tuple(int, string), [1], "Invalid number of constructor arguments", [few]],
+  [tuple(int, string), [1, "a", 2], "Invalid number of constructor arguments", [many]],
+  [tuple(int, string), [1, 2], "Expected String", [place]],
+  [tuple(int, string), {}, "Expected Array", ["Type mismatch: expected array, found Object"]],
+  [pair(int, string), [1], "Invalid array length in Tuple representation", [few]],
+  [array(pair(int, string)), [[1, 2]], "at [0]: Expected String", [`Error at array index 0: ${place}`]],
   [nonEmpty(int), [], "NonEmptyArray should not be empty", ["Expected non empty array."]],
   [nonEmpty(int), null, "Expected Array", ["Type mismatch: expected array, found Null"]],
   [
-    either(text, int),
+    either(string, int),
     {},
     "required key not found: Right",
     ["required key not found: Left", "required key not found: Right"],
   ],
   [
-    either(text, int),
+    either(string, int),
     { Left: 5 },
     "Expected String",
     ["Type mismatch: expected String, found Number", "required key not found: Right"],
@@ -36,7 +36,7 @@ test.each<[Any, Json, string, string[]]>([
 });
 
 test("an answer is an error on the left or a value on the right", () => {
-  const Answer = either(text, array(int));
+  const Answer = either(string, array(int));
   for (const [source, answer] of [
     [{ Right: [1] }, { ok: true, value: [1] }],
     [{ Left: "no" }, { ok: false, error: "no" }],

@@ -1,4 +1,4 @@
-import { array, at, DecodeError, isObject, make, mismatch, number, order, plain, text } from "./schema.ts";
+import { array, at, DecodeError, isObject, make, mismatch, number, compareValues, plain, string } from "./schema.ts";
 import type { Any, Json, JsonObject, Schema } from "./schema.ts";
 import type { Result } from "./result.ts";
 
@@ -66,8 +66,8 @@ export const seconds: Schema<number> = number;
 export const json: Schema<Json> = make<Json>({
   encode: (value) => value,
   read: (value) => value ?? null,
-  compare: (a, b) => order(JSON.stringify(a), JSON.stringify(b)),
-  show: (value) => text.show(JSON.stringify(value)),
+  compare: (a, b) => compareValues(JSON.stringify(a), JSON.stringify(b)),
+  show: (value) => string.show(JSON.stringify(value)),
 });
 
 /** An answer that is either an error, {"Left": error}, or a value, {"Right": value}. */

@@ -1,4 +1,4 @@
-import { order } from "./schema.ts";
+import { compareValues } from "./schema.ts";
 import type { Branded } from "./schema.ts";
 import { textValue } from "./textValue.ts";
 
@@ -43,7 +43,7 @@ export const Day = textValue<Day>({
   },
   print: (day) => day,
   failure: () => "Invalid date",
-  compare: (a, b) => (a === b ? 0 : order(startOfDay(a), startOfDay(b))),
+  compare: (a, b) => (a === b ? 0 : compareValues(startOfDay(a), startOfDay(b))),
   show(day) {
     const [year, month, date] = dayParts(day);
     return `(Date (Year ${year}) ${months[month - 1]} (Day ${date}))`;

@@ -1,12 +1,12 @@
 import { reportUncaught } from "./uncaught.ts";
 
 /** What surrounds the code that is building something: where nodes go and what must be released with it. */
-export interface Environment {
+export interface BuildEnvironment {
   readonly cleanups: (() => void)[];
   readonly parent?: Node;
 }
 
-let current: Environment | "computing" | undefined;
+let current: BuildEnvironment | "computing" | undefined;
 
 /** Runs the body in another environment; without one nothing can be built, while computing nothing can be written. */
 export function within<T>(environment: typeof current, body: () => T): T {
@@ -33,7 +33,7 @@ export function computing<T>(body: (argument: T) => void, argument: T): void {
 export const isComputing = (): boolean => current === "computing";
 
 /** The environment of the running build; throws outside one. */
-export function environment(): Environment {
+export function environment(): BuildEnvironment {
   if (current === undefined || current === "computing") {
     throw new Error("Nothing is being built here: take a slot while building and fill it now");
   }

@@ -1,5 +1,5 @@
 import type { Result } from "./result.ts";
-import { decode, DecodeError, plain, text, unsafeDecode } from "./schema.ts";
+import { decode, DecodeError, plain, string, unsafeDecode } from "./schema.ts";
 import type { ForeignError, Json, Schema } from "./schema.ts";
 
 export const writeJsonText = <T>(schema: Schema<T>, value: T): string => JSON.stringify(schema.encode(value));
@@ -51,7 +51,7 @@ export function renderForeignError(error: ForeignError): string {
     case "ErrorAtIndex":
       return `Error at array index ${error.index}: ${renderForeignError(error.inner)}`;
     case "ErrorAtProperty":
-      return `Error at property ${text.show(error.key)}: ${renderForeignError(error.inner)}`;
+      return `Error at property ${string.show(error.key)}: ${renderForeignError(error.inner)}`;
     case "TypeMismatch":
       return `Type mismatch: expected ${error.expected}, found ${error.found}`;
   }
@@ -60,13 +60,13 @@ export function renderForeignError(error: ForeignError): string {
 function show(error: ForeignError): string {
   switch (error.tag) {
     case "ForeignError":
-      return `(ForeignError ${text.show(error.message)})`;
+      return `(ForeignError ${string.show(error.message)})`;
     case "ErrorAtIndex":
       return `(ErrorAtIndex ${error.index} ${show(error.inner)})`;
     case "ErrorAtProperty":
-      return `(ErrorAtProperty ${text.show(error.key)} ${show(error.inner)})`;
+      return `(ErrorAtProperty ${string.show(error.key)} ${show(error.inner)})`;
     case "TypeMismatch":
-      return `(TypeMismatch ${text.show(error.expected)} ${text.show(error.found)})`;
+      return `(TypeMismatch ${string.show(error.expected)} ${string.show(error.found)})`;
   }
 }
 

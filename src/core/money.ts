@@ -1,4 +1,4 @@
-import { make, number, order } from "./schema.ts";
+import { make, number, compareValues } from "./schema.ts";
 import type { Branded, Schema } from "./schema.ts";
 
 /** An amount in hundredths of its currency's unit, within 32 bits: sums wrap there, conversions from decimals stop. */
@@ -25,7 +25,7 @@ export function moneyFromNumber(value: number): Money {
 export const Money: Schema<Money> = make<Money>({
   encode: moneyToNumber,
   read: (json, form) => clamped(Math.round(number.read(json, form) * 100)), // halves up, unlike everything else
-  compare: order,
+  compare: compareValues,
   show: (amount) => moneyToNumber(amount).toFixed(2),
 });
 

@@ -16,16 +16,16 @@ import {
   orderedMultiSetFromArray,
   orderedMultiSetFromMultiSet,
 } from "./multiSet.ts";
-import { equal, text } from "./schema.ts";
+import { equal, string } from "./schema.ts";
 
 const of = (elements: string) => multiSetFromFoldable(elements);
 
 test("is written with each element as often as it occurs, ascending", () => {
-  const read = decodeJsonText(multiSet(text), '["b","a","b"]');
+  const read = decodeJsonText(multiSet(string), '["b","a","b"]');
   expect(read).toEqual({ ok: true, value: of("abb") });
-  expect(read.ok && writeJsonText(multiSet(text), read.value)).toBe('["a","b","b"]');
-  expect(multiSet(text).show(of("bab"))).toBe('(fromOccurArray [(Tuple "a" 1),(Tuple "b" 2)])');
-  expect(decodeJsonText(multiSet(text), '["b",1]')).toEqual({ ok: false, error: "at [1]: Expected String" });
+  expect(read.ok && writeJsonText(multiSet(string), read.value)).toBe('["a","b","b"]');
+  expect(multiSet(string).show(of("bab"))).toBe('(fromOccurArray [(Tuple "a" 1),(Tuple "b" 2)])');
+  expect(decodeJsonText(multiSet(string), '["b",1]')).toEqual({ ok: false, error: "at [1]: Expected String" });
 });
 
 test("a map in any order is the same multiset", () => {
@@ -33,8 +33,8 @@ test("a map in any order is the same multiset", () => {
     ["b", 1],
     ["a", 2],
   ]);
-  expect(equal(multiSet(text), unordered, of("aab"))).toBe(true);
-  expect(writeJsonText(multiSet(text), unordered)).toBe('["a","a","b"]');
+  expect(equal(multiSet(string), unordered, of("aab"))).toBe(true);
+  expect(writeJsonText(multiSet(string), unordered)).toBe('["a","a","b"]');
 });
 
 test("counts never fall below one", () => {

@@ -1,5 +1,5 @@
 import { pair } from "./containers.ts";
-import { array, int, make, order } from "./schema.ts";
+import { array, int, make, compareValues } from "./schema.ts";
 import type { Schema } from "./schema.ts";
 import { sortedEntries, SortedMap } from "./sortedMap.ts";
 
@@ -9,7 +9,7 @@ type Occurrence<T> = readonly [element: T, count: number];
 /** How often each element occurs: counts are positive, elements ascending. */
 export type MultiSet<T extends Element> = ReadonlyMap<T, number>;
 
-const ascending = { compare: order<Element> };
+const ascending = { compare: compareValues<Element> };
 
 export const multiSetEmpty: MultiSet<never> = new SortedMap<never, number>(ascending);
 

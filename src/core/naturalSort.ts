@@ -1,4 +1,4 @@
-import { order } from "./schema.ts";
+import { compareValues } from "./schema.ts";
 
 type Chunk = number | string;
 
@@ -7,7 +7,7 @@ export const naturalSortKey = (text: string): readonly Chunk[] =>
   (text.match(/[0-9]+|[^0-9]+/g) ?? []).map((run) => (/^[0-9]/.test(run) ? Number(run) : run));
 
 function compareChunks(a: Chunk, b: Chunk): number {
-  if (typeof a === typeof b) return order(a, b);
+  if (typeof a === typeof b) return compareValues(a, b);
   return typeof a === "number" ? -1 : 1;
 }
 

@@ -9,7 +9,7 @@ import {
   orderedMapFromArray,
   orderedMapKeys,
 } from "./orderedMap.ts";
-import { int, text } from "./schema.ts";
+import { int, string } from "./schema.ts";
 
 const map = orderedMapFromArray([
   ["b", 1],
@@ -39,7 +39,7 @@ test("of two maps the left one wins", () => {
 });
 
 test("keeps the order of the JSON, and both entries of a repeated key", () => {
-  const schema = orderedMap(text, int);
+  const schema = orderedMap(string, int);
   const source = '[["b",1],["a",2],["b",3]]';
   const read = decodeJsonText(schema, source);
   if (!read.ok) throw new Error(read.error);

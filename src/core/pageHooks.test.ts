@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { handClock } from "./handClock.ts";
+import { handClock } from "./handClock.fixture.ts";
 import { isNativeMobilePlatform } from "./nativePlatform.ts";
 import { exposeDebugAction, taskStarted, traceJsonValue, trackTask } from "./pageHooks.ts";
 import { newTimeTrace } from "./timeTrace.ts";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { handClock } from "./handClock.ts";
+import { handClock } from "./handClock.fixture.ts";
 import { startSchedule } from "./schedule.ts";
 import { delay } from "./task.ts";
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { ratio } from "../../scripts/ratio.ts";
 import { Money } from "./money.ts";
-import { array, bool, enumeration, int, number, optional, record, sum, text, unsafeDecode } from "./schema.ts";
+import { array, bool, enumeration, int, number, optional, record, sum, string, unsafeDecode } from "./schema.ts";
 import type { Any, Json } from "./schema.ts";
 import { UTCTime } from "./utcTime.ts";
 import { UUID } from "./uuid.ts";
@@ -10,25 +10,25 @@ const repeat = (count: number, name: string, schema: Any): Record<string, Any> =
   Object.fromEntries(Array.from({ length: count }, (_, i) => [`${name}${i}`, schema]));
 
 const Line = record({
-  ...repeat(5, "name", text),
-  ...repeat(4, "note", optional(text)),
+  ...repeat(5, "name", string),
+  ...repeat(4, "note", optional(string)),
   ...repeat(3, "quantity", int),
   ...repeat(3, "price", Money),
   ...repeat(2, "confirmed", bool),
-  description: sum({ Product: { id: int, label: text }, Text: [text], None: [] }),
+  description: sum({ Product: { id: int, label: string }, Text: [string], None: [] }),
   lifecycle: enumeration(["Ordered", "Ready", "Served"]),
   placedAt: UTCTime,
 });
 const Order = record({
-  ...repeat(12, "name", text),
-  ...repeat(14, "note", optional(text)),
+  ...repeat(12, "name", string),
+  ...repeat(14, "note", optional(string)),
   ...repeat(5, "count", int),
   ...repeat(9, "flag", bool),
   ...repeat(3, "time", optional(UTCTime)),
   distance: optional(number),
   id: int,
   items: array(Line),
-  payment: sum({ Cash: [], Card: { last4: text, amount: Money } }),
+  payment: sum({ Cash: [], Card: { last4: string, amount: Money } }),
   state: enumeration(["Placed", "Completed", "Cancelled"]),
   total: Money,
   uuid: UUID,
@@ -52,7 +52,7 @@ const filled = (names: readonly string[], i: number, others: { readonly [name: s
   );
 
 test("reading orders parsed anew, against parsing their text", (context) => {
-  const names = (count: number, name: string): readonly string[] => Object.keys(repeat(count, name, text));
+  const names = (count: number, name: string): readonly string[] => Object.keys(repeat(count, name, string));
   const lineNames = [
     names(5, "name"),
     names(4, "note"),

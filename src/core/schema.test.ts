@@ -13,15 +13,15 @@ import {
   optional,
   record,
   sum,
-  text,
+  string,
   unsafeDecode,
 } from "./schema.ts";
 import type { Any, Json, Schema, TypeOf } from "./schema.ts";
 import { tuple } from "./containers.ts";
 import { UUID } from "./uuid.ts";
 
-const Line = record({ name: text, note: optional(text), price: number });
-const Payment = sum({ Cash: [], Card: { amount: int, last4: text }, Voucher: [int], Split: [tuple(int, int)] });
+const Line = record({ name: string, note: optional(string), price: number });
+const Payment = sum({ Cash: [], Card: { amount: int, last4: string }, Voucher: [int], Split: [tuple(int, int)] });
 const Colour = enumeration(["Red", "Green"]);
 const Bill = record({ lines: array(Line), paid: Payment });
 
@@ -76,7 +76,7 @@ test("objects with missing, additional or reordered keys read as the declared fi
 });
 
 test("fields may be called like what every object has", () => {
-  const Odd = record({ ["__proto__"]: optional(text), constructor: optional(text), toString: text });
+  const Odd = record({ ["__proto__"]: optional(string), constructor: optional(string), toString: string });
   const read = unsafeDecode(Odd, JSON.parse('{"toString":"a","__proto__":"b"}') as Json);
   expect(Object.entries(read)).toEqual([
     ["toString", "a"],
@@ -87,7 +87,7 @@ test("fields may be called like what every object has", () => {
 });
 
 test.each<[Any, Json, string, string[]]>([
-  [text, 5, "Expected String", ["Type mismatch: expected String, found Number"]],
+  [string, 5, "Expected String", ["Type mismatch: expected String, found Number"]],
   [int, 3.5, "Expected Int", ["Type mismatch: expected Int, found Number"]],
   [int, 1e15, "read: 1000000000000000", ["Type mismatch: expected Int, found Number"]],
   [int, "3", "Expected Int", ["Type mismatch: expected Number, found String"]],
@@ -144,7 +144,7 @@ test.each<[Any, Json, string, string[]]>([
 
 test("a failure that isn't about the JSON passes through", () => {
   const broken: Schema<string> = {
-    ...text,
+    ...string,
     read() {
       throw new TypeError("a bug");
     },
@@ -184,7 +184,7 @@ test("a type may hold itself", () => {
     readonly label: string;
     readonly children: readonly Tree[];
   }
-  const Tree: Schema<Tree> = record({ label: text, children: array(lazy(() => Tree)) });
+  const Tree: Schema<Tree> = record({ label: string, children: array(lazy(() => Tree)) });
   const tree = { label: "a", children: [{ label: "b", children: [] }] };
   expect(unsafeDecode(Tree, Tree.encode(tree))).toEqual(tree);
   expect(messageOf(Tree, { label: "a", children: [{ label: "b", children: 1 }] })).toBe(

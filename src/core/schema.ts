@@ -55,7 +55,7 @@ export function decode<T>(schema: Schema<T>, json: Json): Result<T, readonly For
 }
 
 export const make = <T>(parts: Omit<Schema<T>, "Type">): Schema<T> => parts as Schema<T>;
-export const order = <T extends string | number | boolean>(a: T, b: T): number => (a < b ? -1 : a > b ? 1 : 0);
+export const compareValues = <T extends string | number | boolean>(a: T, b: T): number => (a < b ? -1 : a > b ? 1 : 0);
 export const isObject = (json: Input): json is JsonObject =>
   typeof json === "object" && json !== null && !Array.isArray(json);
 /** A property of the object's own: a missing "constructor" is missing. */
@@ -94,9 +94,9 @@ function primitive<T extends string | number | boolean>(kind: string, show: (val
     if (typeof json === type) return json as T;
     throw new DecodeError(`Expected ${kind}`, mismatch(kind, json));
   };
-  return make<T>({ encode: (value) => value, read, compare: order, show });
+  return make<T>({ encode: (value) => value, read, compare: compareValues, show });
 }
-export const text = primitive<string>("String", JSON.stringify);
+export const string = primitive<string>("String", JSON.stringify);
 export const bool = primitive<boolean>("Boolean", String);
 export const number = primitive<number>("Number", (n) => (/^-?\d+$/.test(String(n)) ? `${n}.0` : String(n)));
 export const int: Schema<number> = {
@@ -106,7 +106,7 @@ export const int: Schema<number> = {
     throw new DecodeError("Expected Int", mismatch(typeof json === "number" ? "Int" : "Number", json));
   },
 };
-checks.set(text.read, "string").set(number.read, "number").set(bool.read, "boolean").set(int.read, "int");
+checks.set(string.read, "string").set(number.read, "number").set(bool.read, "boolean").set(int.read, "int");
 
 export function optional<T>(inner: Schema<T>): Schema<T | undefined> {
   const read = (json: Input, form: Form) => (json === undefined || json === null ? undefined : inner.read(json, form));
@@ -130,7 +130,7 @@ export const array = <T>(inner: Schema<T>): Schema<readonly T[]> =>
     },
     compare(a, b) {
       const i = a.findIndex((value, at) => at >= b.length || inner.compare(value, b[at]!) !== 0);
-      return i < 0 || i >= b.length ? order(a.length, b.length) : inner.compare(a[i]!, b[i]!);
+      return i < 0 || i >= b.length ? compareValues(a.length, b.length) : inner.compare(a[i]!, b[i]!);
     },
     show: (values) => `[${values.map((value) => inner.show(value)).join(",")}]`,
   });
@@ -176,7 +176,7 @@ function quickReader(fields: readonly (readonly [string, Any])[]): (json: JsonOb
 }
 
 export function record<F extends Fields>(fields: F): Schema<RecordOf<F>> {
-  const ascending = Object.entries(fields).sort(([a], [b]) => order(a, b));
+  const ascending = Object.entries(fields).sort(([a], [b]) => compareValues(a, b));
   const descending = [...ascending].reverse();
   const readQuickly = quickReader(descending);
   return make<Row>({
@@ -199,11 +199,11 @@ export function enumeration<const N extends string>(names: readonly N[]): Schema
   return make<N>({
     encode: (value) => value,
     read(json, form) {
-      const name = text.read(json, form);
+      const name = string.read(json, form);
       if (names.includes(name as N)) return name as N;
       throw new DecodeError(`Invalid enum tag value: ${JSON.stringify(name)}`, ...unknown);
     },
-    compare: (a, b) => order(names.indexOf(a), names.indexOf(b)),
+    compare: (a, b) => compareValues(names.indexOf(a), names.indexOf(b)),
     show: (value) => value,
   });
 }
@@ -250,7 +250,7 @@ export function sum<const C extends { readonly [name: string]: Shape }>(construc
       const fields = Array.isArray(shape)
         ? shape.map((inner: Any) => ["contents", inner] as const)
         : Object.entries(shape);
-      return [name, quickReader([...fields, ["tag", text]])];
+      return [name, quickReader([...fields, ["tag", string]])];
     }),
   );
   return make<{ readonly tag: string }>({
@@ -275,7 +275,7 @@ export function sum<const C extends { readonly [name: string]: Shape }>(construc
         throw error;
       }
     },
-    compare: (a, b) => order(names.indexOf(a.tag), names.indexOf(b.tag)) || cases.get(a.tag)!.compare(a, b),
+    compare: (a, b) => compareValues(names.indexOf(a.tag), names.indexOf(b.tag)) || cases.get(a.tag)!.compare(a, b),
     show(value) {
       const held = cases.get(value.tag)!.show(value);
       return held === "" ? value.tag : `(${value.tag} ${held})`;

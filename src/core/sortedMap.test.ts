@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
 import { decodeJsonText, readJsonText, renderForeignError, writeJsonText } from "./jsonText.ts";
-import { array, integerId, number, optional, record, text } from "./schema.ts";
+import { array, integerId, number, optional, record, string } from "./schema.ts";
 import type { Any } from "./schema.ts";
 import { intMap, menuEntityKey, pairMap, set, SortedMap, SortedSet, stringKey, textMap } from "./sortedMap.ts";
 
 const TableId = integerId("TableId");
-const Place = record({ floor: number, room: optional(text) });
+const Place = record({ floor: number, room: optional(string) });
 
 test("finds records by their content and keeps the last of equal keys", () => {
   const map = new SortedMap(Place, [
@@ -21,10 +21,10 @@ test("finds records by their content and keeps the last of equal keys", () => {
 
 test.each<[string, Any, string, string]>([
   ["texts", textMap(stringKey, number), '{"b":1,"a":2,"__proto__":3}', '{"__proto__":3,"a":2,"b":1}'],
-  ["integers", intMap(TableId, text), '{"10":"x","9":"y","-1":"z"}', '{"9":"y","10":"x","-1":"z"}'],
+  ["integers", intMap(TableId, string), '{"10":"x","9":"y","-1":"z"}', '{"9":"y","10":"x","-1":"z"}'],
   [
     "any keys",
-    pairMap(optional(TableId), text),
+    pairMap(optional(TableId), string),
     '[[10,"a"],[null,"b"],[9,"c"],[10,"d"]]',
     '[[null,"b"],[9,"c"],[10,"d"]]',
   ],
@@ -41,23 +41,23 @@ test("writes and compares a plain map as if it were sorted", () => {
     ["a", 2],
   ]);
   expect(writeJsonText(schema, plain)).toBe('{"a":2,"b":1}');
-  expect(schema.compare(plain, new SortedMap(text, plain))).toBe(0);
+  expect(schema.compare(plain, new SortedMap(string, plain))).toBe(0);
   expect(schema.show(plain)).toBe('(fromFoldable [(Tuple "a" 2.0),(Tuple "b" 1.0)])');
 });
 
 test.each<[Any, string, string, string]>([
-  [intMap(TableId, text), '{"12a":"x"}', 'Invalid Int: "12a"', "Invalid Int"],
-  [intMap(TableId, text), '{"12a":"x","b":2}', 'Invalid Int: "12a"', "Type mismatch: expected String, found Number"],
-  [textMap(menuEntityKey, text), '{"ABC":"x"}', 'Invalid UUID: "ABC"', "invalid UUID"],
-  [textMap(stringKey, text), "[]", "Expected Object", "Type mismatch: expected Object, found Array"],
+  [intMap(TableId, string), '{"12a":"x"}', 'Invalid Int: "12a"', "Invalid Int"],
+  [intMap(TableId, string), '{"12a":"x","b":2}', 'Invalid Int: "12a"', "Type mismatch: expected String, found Number"],
+  [textMap(menuEntityKey, string), '{"ABC":"x"}', 'Invalid UUID: "ABC"', "invalid UUID"],
+  [textMap(stringKey, string), "[]", "Expected Object", "Type mismatch: expected Object, found Array"],
   [
-    pairMap(TableId, text),
+    pairMap(TableId, string),
     '[[1,"a"],[2]]',
     "at [1]: Invalid array length in Tuple representation",
     "Error at array index 1: Not enough constructor arguments",
   ],
   [
-    pairMap(TableId, text),
+    pairMap(TableId, string),
     "[[1,2]]",
     "Expected String",
     "Error at array index 0: Error at array index 1: Type mismatch: expected String, found Number",
@@ -69,7 +69,7 @@ test.each<[Any, string, string, string]>([
 });
 
 test("takes null for an empty object of texts, but only with the reader of messages", () => {
-  const schema = array(textMap(stringKey, text));
-  expect(decodeJsonText(schema, "[null]")).toEqual({ ok: true, value: [new SortedMap(text)] });
+  const schema = array(textMap(stringKey, string));
+  expect(decodeJsonText(schema, "[null]")).toEqual({ ok: true, value: [new SortedMap(string)] });
   expect(readJsonText(schema, "[null]").ok).toBe(false);
 });

@@ -1,4 +1,4 @@
-import { array, DecodeError, isObject, make, mismatch, plain, text } from "./schema.ts";
+import { array, DecodeError, isObject, make, mismatch, plain, string } from "./schema.ts";
 import type { Schema } from "./schema.ts";
 import { json, pair } from "./containers.ts";
 import { parseDecimalInt } from "./number.ts";
@@ -90,21 +90,21 @@ function mapOf<K, V>(key: Schema<K>, value: Schema<V>) {
 }
 
 /** A key that becomes the name of a JSON property. `parse` throws a DecodeError. */
-export interface TextKey<K> extends Schema<K> {
+export interface MapKey<K> extends Schema<K> {
   readonly print: (key: K) => string;
   readonly parse: (name: string) => K;
 }
 
 /** The key form of any type whose JSON is a text. */
-export const textKey = <K extends string>(schema: Schema<K>): TextKey<K> => ({
+export const textKey = <K extends string>(schema: Schema<K>): MapKey<K> => ({
   ...schema,
   print: (key) => schema.encode(key) as string,
   parse: (name) => schema.read(name, "message"),
 });
-export const stringKey: TextKey<string> = textKey(text);
+export const stringKey: MapKey<string> = textKey(string);
 
 const entityKey = textKey(MenuEntityId);
-export const menuEntityKey: TextKey<MenuEntityId> = {
+export const menuEntityKey: MapKey<MenuEntityId> = {
   ...entityKey,
   parse(name) {
     try {
@@ -117,7 +117,7 @@ export const menuEntityKey: TextKey<MenuEntityId> = {
   },
 };
 
-function integerKey<K extends number>(id: Schema<K>): TextKey<K> {
+function integerKey<K extends number>(id: Schema<K>): MapKey<K> {
   const parse = (name: string): K => {
     const key = parseDecimalInt(name);
     if (key === undefined) throw new DecodeError(`Invalid Int: ${JSON.stringify(name)}`, plain("Invalid Int"));
@@ -127,7 +127,7 @@ function integerKey<K extends number>(id: Schema<K>): TextKey<K> {
 }
 
 /** A map written as a JSON object. */
-export function textMap<K, V>(key: TextKey<K>, value: Schema<V>): Schema<ReadonlyMap<K, V>> {
+export function textMap<K, V>(key: MapKey<K>, value: Schema<V>): Schema<ReadonlyMap<K, V>> {
   const { sorted, compare, show } = mapOf(key, value);
   return make<ReadonlyMap<K, V>>({
     encode: (map) => Object.fromEntries(sorted(map).map(([k, v]) => [key.print(k), value.encode(v)])),

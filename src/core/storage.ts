@@ -1,6 +1,6 @@
 import { readJsonText, showErrors, writeJsonText } from "./jsonText.ts";
 import type { Result } from "./result.ts";
-import { text } from "./schema.ts";
+import { string } from "./schema.ts";
 import type { Schema } from "./schema.ts";
 import { stringKey, textMap } from "./sortedMap.ts";
 import { reportUncaught } from "./task.ts";
@@ -80,7 +80,7 @@ export function localStorageBackend(): Storage {
   };
 }
 
-const nestedItems = textMap(stringKey, text);
+const nestedItems = textMap(stringKey, string);
 
 /** A store kept as one JSON object under a key of its parent, which it reads afresh each time. */
 export function subStorage(key: string, parent: Storage): Storage {

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { handClock } from "./handClock.ts";
+import { handClock } from "./handClock.fixture.ts";
 import { abortable, delay, launch, runLoggingFailure, startTask, withTimeout } from "./task.ts";
 import type { Task } from "./task.ts";
 import { replaceReport } from "./uncaught.ts";

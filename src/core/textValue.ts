@@ -1,4 +1,4 @@
-import { DecodeError, make, order, plain, text } from "./schema.ts";
+import { DecodeError, make, compareValues, plain, string } from "./schema.ts";
 import type { Schema } from "./schema.ts";
 
 interface TextForm<T> {
@@ -17,13 +17,13 @@ export function textValue<T extends string | number>(form: TextForm<T>): Schema<
   const schema = make<T>({
     encode: form.print,
     read(json, wanted) {
-      const source = text.read(json, wanted);
+      const source = string.read(json, wanted);
       const value = form.parse(source);
       if (value !== undefined) return value;
       const message = form.failure(source);
       throw new DecodeError(message, plain(message));
     },
-    compare: form.compare ?? order,
+    compare: form.compare ?? compareValues,
     show: form.show ?? form.print,
   });
   const fromConstant = (constant: string): T => {

@@ -10,9 +10,9 @@ import {
   make,
   mismatch,
   optional,
-  order,
+  compareValues,
   plain,
-  text,
+  string,
 } from "../core/schema.ts";
 import type { Any, Json, JsonObject, Schema, TypeOf } from "../core/schema.ts";
 import { Locale } from "../i18n/locale.ts";
@@ -23,12 +23,12 @@ function oneOf<const N extends string>(kind: string, names: readonly N[]): Schem
   return make<N>({
     encode: (value) => value,
     read(json, form) {
-      const name = text.read(json, form);
+      const name = string.read(json, form);
       if (names.includes(name as N)) return name as N;
       const message = `Unrecognized ${kind}: ${JSON.stringify(name)}`;
       throw new DecodeError(message, plain(message));
     },
-    compare: (a, b) => order(names.indexOf(a), names.indexOf(b)),
+    compare: (a, b) => compareValues(names.indexOf(a), names.indexOf(b)),
     show: (value) => value,
   });
 }
@@ -41,24 +41,24 @@ export const SecurityPolicy = oneOf("security policy", ["unrestricted", "play", 
 export type SecurityPolicy = TypeOf<typeof SecurityPolicy>;
 
 const fields = {
-  alertUrl: text,
-  alternativeBackendUrls: array(text),
-  appVersion: text,
-  cmsUrl: text,
-  currentBackendUrl: text,
-  defaultBackendUrl: text,
+  alertUrl: string,
+  alternativeBackendUrls: array(string),
+  appVersion: string,
+  cmsUrl: string,
+  currentBackendUrl: string,
+  defaultBackendUrl: string,
   deviceTest: bool,
-  embedMapApiKey: text,
+  embedMapApiKey: string,
   environment: Environment,
   liveOrdersConfirmForReal: bool,
-  mapboxAccessToken: text,
-  overrideAuthToken: optional(text),
-  overrideLiveOrdersApiUrl: optional(text),
-  overrideLiveOrdersWebsocketUrl: optional(text),
+  mapboxAccessToken: string,
+  overrideAuthToken: optional(string),
+  overrideLiveOrdersApiUrl: optional(string),
+  overrideLiveOrdersWebsocketUrl: optional(string),
   overrideLocale: optional(Locale),
   platform: Platform,
   securityPolicy: SecurityPolicy,
-  sentryRelease: text,
+  sentryRelease: string,
 };
 export type AppConfig = { readonly [K in keyof typeof fields]: TypeOf<(typeof fields)[K]> };
 

@@ -11,7 +11,7 @@ import {
   withScope,
 } from "@sentry/browser";
 import type { ErrorEvent } from "@sentry/browser";
-import { order } from "../core/schema.ts";
+import { compareValues } from "../core/schema.ts";
 import type { Json } from "../core/schema.ts";
 import type { AppConfig } from "./appConfig.ts";
 import type { MobileDevice } from "./mobileDevice.ts";
@@ -28,7 +28,7 @@ const cut = (text: string, length: number): string =>
 /** The tags as the service takes them. */
 export function acceptableTags(tags: CrashReportTags): readonly (readonly [name: string, value: string])[] {
   return Object.entries(tags)
-    .sort(([a], [b]) => order(a, b))
+    .sort(([a], [b]) => compareValues(a, b))
     .map(([name, value]) => [cut(name, 32), cut(value, 200)] as const)
     .filter(([name, value]) => /^[a-zA-Z0-9_.:-]+$/.test(name) && /^[^\n]+$/.test(value));
 }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { runCleanupScope } from "../core/environment.ts";
-import { handClock } from "../core/handClock.ts";
+import { handClock } from "../core/handClock.fixture.ts";
 import { newEventLog } from "./eventLog.ts";
 import type { EventLogConfiguration } from "./eventLog.ts";
 import { memoryEventLogStorage } from "./eventLogStorage.ts";

@@ -1,14 +1,14 @@
 import { json, pair } from "../core/containers.ts";
 import { showErrors } from "../core/jsonText.ts";
 import { debugLog } from "../core/log.ts";
-import { array, decode, record, text } from "../core/schema.ts";
+import { array, decode, record, string } from "../core/schema.ts";
 import type { Json, Schema, TypeOf } from "../core/schema.ts";
 import { UTCTime } from "../core/utcTime.ts";
 import { UUID } from "../core/uuid.ts";
 import { openTable } from "./database.ts";
 import type { Store } from "./database.ts";
 
-const loggedEvent = record({ uuid: UUID, time: UTCTime, name: text, attributes: array(pair(text, json)) });
+const loggedEvent = record({ uuid: UUID, time: UTCTime, name: string, attributes: array(pair(string, json)) });
 export interface LoggedEvent extends TypeOf<typeof loggedEvent> {}
 export const LoggedEvent: Schema<LoggedEvent> = loggedEvent;
 

@@ -1,14 +1,14 @@
 import { json } from "../core/containers.ts";
 import { showErrors } from "../core/jsonText.ts";
 import type { Result } from "../core/result.ts";
-import { decode, optional, record, text } from "../core/schema.ts";
+import { decode, optional, record, string } from "../core/schema.ts";
 import type { Json, JsonObject, Schema, TypeOf } from "../core/schema.ts";
 import { reportUncaught } from "../core/task.ts";
 import type { BluetoothDeviceInfo, DesktopPrinterInfo, PrintBackend } from "../model/printing/hostPrinters.ts";
 import type { PrinterType } from "../model/printing/printer.ts";
 import type { DeviceInfo } from "../model/staff/sessionRequests.ts";
 
-const pushMessage = record({ messageId: optional(text), notification: json, payload: json });
+const pushMessage = record({ messageId: optional(string), notification: json, payload: json });
 export interface PushMessage extends TypeOf<typeof pushMessage> {}
 export const PushMessage: Schema<PushMessage> = pushMessage;
 

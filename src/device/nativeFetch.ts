@@ -1,11 +1,11 @@
 import { errorText } from "../core/errorText.ts";
 import type { Result } from "../core/result.ts";
-import { int, record, text, unsafeDecode } from "../core/schema.ts";
+import { int, record, string, unsafeDecode } from "../core/schema.ts";
 import type { Json } from "../core/schema.ts";
 import { abortable } from "../core/task.ts";
 import type { FetchRequest, FetchResponse } from "./mobileDevice.ts";
 
-const response = record({ status: int, text });
+const response = record({ status: int, text: string });
 
 /** The options of a request as the phones' plugins take them. */
 export const phoneFetchOptions = ({ method, body }: FetchRequest) =>

@@ -1,7 +1,7 @@
 import { environment, within } from "../core/environment.ts";
 import { Event, subscribeEvent } from "./event.ts";
 import {
-  Node,
+  GraphNode,
   changedNow,
   hold,
   mapNode,
@@ -20,8 +20,8 @@ import { bindNode, switchEventNode } from "./switchNode.ts";
 /** A value that changes with time. A change to an equal value is one too. */
 export class Dynamic<out T> {
   declare protected readonly kind: "dynamic";
-  readonly node: Node;
-  constructor(node: Node) {
+  readonly node: GraphNode;
+  constructor(node: GraphNode) {
     this.node = node;
   }
   /** The present value. Computations can't read: what they need must be among their sources. */
@@ -83,7 +83,7 @@ export function combine<A, B, C, D, E, R>(
 export function combine(...given: [...Dynamic<unknown>[], (...values: never[]) => unknown]): Dynamic<unknown> {
   const f = given.pop() as (...values: never[]) => unknown;
   const [first, second, ...others] = (given as Dynamic<unknown>[]).map((dynamic) => dynamic.node);
-  if (others.length === 0) return new Dynamic(new Node("map", applyToBoth, f, first, second));
+  if (others.length === 0) return new Dynamic(new GraphNode("map", applyToBoth, f, first, second));
   return applyToAll(f, [first!, second!, ...others]);
 }
 
@@ -94,15 +94,15 @@ export const combineAll = <T>(dynamics: readonly Dynamic<T>[]): Dynamic<readonly
     dynamics.map((dynamic) => dynamic.node),
   );
 
-const applyToAll = <R>(f: (...values: never[]) => R, sources: readonly Node[]): Dynamic<R> =>
-  new Dynamic(new Node("map", applyToOthers, f, undefined, undefined, sources));
+const applyToAll = <R>(f: (...values: never[]) => R, sources: readonly GraphNode[]): Dynamic<R> =>
+  new Dynamic(new GraphNode("map", applyToOthers, f, undefined, undefined, sources));
 
-function applyToBoth(node: Node): unknown {
+function applyToBoth(node: GraphNode): unknown {
   const a = node.first!.value;
   const b = node.second!.value;
   return a === none || b === none ? none : node.apply(a as never, b as never);
 }
-function applyToOthers(node: Node): unknown {
+function applyToOthers(node: GraphNode): unknown {
   const values = node.others.map((source) => source.value);
   return values.includes(none) ? none : node.apply(...(values as never[]));
 }
@@ -119,8 +119,8 @@ export const switchEvent = <T>(dynamic: Dynamic<Event<T>>): Event<T> =>
 
 /** Occurs with the results of the event's functions for the value that the dynamic has then. */
 export const sampleAt = <T, U>(event: Event<(value: T) => U>, dynamic: Dynamic<T>): Event<U> =>
-  new Event(new Node("sampleAt", applySecond, nothing, dynamic.node, event.node));
-function applySecond({ first, second }: Node): unknown {
+  new Event(new GraphNode("sampleAt", applySecond, nothing, dynamic.node, event.node));
+function applySecond({ first, second }: GraphNode): unknown {
   if (!changedNow(second!) || first!.value === none) return none;
   return (second!.value as (value: unknown) => unknown)(first!.value);
 }
@@ -144,8 +144,8 @@ const identical = <T>(a: T, b: T): boolean => a === b;
 
 /** Changes only when `same`, given the value before and the new one, is false. */
 export const uniqDynBy = <T>(same: (before: T, value: T) => boolean, dynamic: Dynamic<T>): Dynamic<T> =>
-  new Dynamic(new Node("uniqDyn", unlessSame, same, dynamic.node));
-function unlessSame(node: Node): unknown {
+  new Dynamic(new GraphNode("uniqDyn", unlessSame, same, dynamic.node));
+function unlessSame(node: GraphNode): unknown {
   const value = node.first!.value;
   return node.value !== none && value !== none && node.apply(node.value as never, value as never) ? none : value;
 }
@@ -171,7 +171,7 @@ function fold<T, U>(
   event: Event<T>,
 ): Dynamic<U> {
   const { cleanups } = environment();
-  const node = new Node(name, applyWhenChanged, step, event.node);
+  const node = new GraphNode(name, applyWhenChanged, step, event.node);
   node.value = initial;
   cleanups.push(subscribe(node, nothing));
   return new Dynamic(node);

@@ -1,11 +1,11 @@
 import { environment } from "../core/environment.ts";
-import { Node, changedNow, mapNode, newRoot, none, nothing, subscribe, writeRoot } from "./graph.ts";
+import { GraphNode, changedNow, mapNode, newRoot, none, nothing, subscribe, writeRoot } from "./graph.ts";
 
 /** Something that occurs with a value, at most once in each stabilisation. */
 export class Event<out T> {
   declare protected readonly kind: "event";
-  readonly node: Node;
-  constructor(node: Node) {
+  readonly node: GraphNode;
+  constructor(node: GraphNode) {
     this.node = node;
   }
   map<U>(f: (value: T) => U): Event<U> {
@@ -41,7 +41,7 @@ export const filterJustEvent = <T extends {}>(event: Event<T | undefined>): Even
 /** Occurs with the value of the first event of the list that occurs. */
 export const leftmost = <T>(events: readonly Event<T>[]): Event<T> =>
   new Event(
-    new Node(
+    new GraphNode(
       "leftmost",
       firstChanged,
       nothing,
@@ -50,7 +50,7 @@ export const leftmost = <T>(events: readonly Event<T>[]): Event<T> =>
       events.map((event) => event.node),
     ),
   );
-function firstChanged(node: Node): unknown {
+function firstChanged(node: GraphNode): unknown {
   const source = node.others.find(changedNow);
   return source ? source.value : none;
 }

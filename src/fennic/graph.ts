@@ -7,7 +7,7 @@ import { SlotList } from "./slotList.ts";
 export const none = Symbol("none");
 
 /** Gives a node's new value, or `none` when nothing changes. */
-export type Compute = (node: Node) => unknown;
+export type Compute = (node: GraphNode) => unknown;
 
 /** One subscription, in the chain of those of its node. */
 interface Observer {
@@ -20,14 +20,14 @@ interface Observer {
  * A value of the graph. Nodes of all kinds are objects of one shape with a shared `compute`, and what differs within a kind
  * is its function `apply`: the engine's loop is several times slower otherwise.
  */
-export class Node {
+export class GraphNode {
   readonly compute: Compute;
   readonly apply: (...values: never[]) => unknown;
-  readonly first: Node | undefined;
-  readonly second: Node | undefined;
-  readonly others: readonly Node[];
+  readonly first: GraphNode | undefined;
+  readonly second: GraphNode | undefined;
+  readonly others: readonly GraphNode[];
   /** A dependency that changes: the node that a switch follows at the moment, attached by `follow`. */
-  followed: Node | undefined;
+  followed: GraphNode | undefined;
   value: unknown;
   /** Number of the last stabilisation in which the node changed. */
   changedAt: number;
@@ -36,10 +36,10 @@ export class Node {
   /** The height to which the node must move before it is computed again. */
   adjustedHeight: number;
   isQueued: boolean;
-  nextQueued: Node | undefined;
+  nextQueued: GraphNode | undefined;
   /** Observers and dependents. Only a node that has some is connected, which means kept up to date. */
   references: number;
-  dependents: SlotList<Node> | undefined;
+  dependents: SlotList<GraphNode> | undefined;
   firstObserver: Observer | undefined;
   lastObserver: Observer | undefined;
   name: string;
@@ -48,9 +48,9 @@ export class Node {
     name: string,
     compute: Compute,
     apply: (...values: never[]) => unknown,
-    first?: Node,
-    second?: Node,
-    others: readonly Node[] = noNodes,
+    first?: GraphNode,
+    second?: GraphNode,
+    others: readonly GraphNode[] = noNodes,
   ) {
     this.compute = compute;
     this.apply = apply;
@@ -71,10 +71,10 @@ export class Node {
     this.name = profiling ? fullName(name, this) : "";
   }
 }
-const noNodes: readonly Node[] = [];
+const noNodes: readonly GraphNode[] = [];
 
 /** "map" takes in the names of its sources; the result of several reads like functions applied one by one. */
-function fullName(name: string, { first, second, others }: Node): string {
+function fullName(name: string, { first, second, others }: GraphNode): string {
   if (name !== "map") return name;
   return [first, second, ...others]
     .filter((source) => source !== undefined)
@@ -82,17 +82,17 @@ function fullName(name: string, { first, second, others }: Node): string {
 }
 
 /** Names the node for the profiler. */
-export function setNodeName(node: Node, name: string): void {
+export function setNodeName(node: GraphNode, name: string): void {
   if (profiling) node.name = name;
 }
-export function nameNode(name: string, node: Node): Node {
+export function nameNode(name: string, node: GraphNode): GraphNode {
   setNodeName(node, name);
   return node;
 }
 
 /** A node that changes only when it is written. */
-export function newRoot(name: string, value: unknown): Node {
-  const root = new Node(name, ownValue, nothing);
+export function newRoot(name: string, value: unknown): GraphNode {
+  const root = new GraphNode(name, ownValue, nothing);
   root.value = value;
   return root;
 }
@@ -100,24 +100,24 @@ const ownValue: Compute = (node) => node.value;
 export const nothing = (): void => {};
 
 /** A node that applies the function to its source's value, as most kinds do. The function may give `none`. */
-export const mapNode = (name: string, f: (value: never) => unknown, source: Node): Node =>
-  new Node(name, applyToFirst, f, source);
-function applyToFirst(node: Node): unknown {
+export const mapNode = (name: string, f: (value: never) => unknown, source: GraphNode): GraphNode =>
+  new GraphNode(name, applyToFirst, f, source);
+function applyToFirst(node: GraphNode): unknown {
   const value = node.first!.value;
   return value === none ? none : node.apply(value as never);
 }
 
-export function valueOf(node: Node): unknown {
+export function valueOf(node: GraphNode): unknown {
   if (node.value === none) throw new Error("Optional.fromSome: none");
   return node.value;
 }
 
 /** The node's present value; one that nothing keeps up to date is connected for just as long. */
-export function readNode(node: Node): unknown {
+export function readNode(node: GraphNode): unknown {
   if (isComputing()) throw new Error("read() isn't followed here: make it a source");
   return profiling ? withProfileFrame("readDynamic", () => readNow(node)) : readNow(node);
 }
-function readNow(node: Node): unknown {
+function readNow(node: GraphNode): unknown {
   if (node.references > 0) return valueOf(node);
   hold(node);
   try {
@@ -128,22 +128,22 @@ function readNow(node: Node): unknown {
 }
 
 /** The work on a node, as a frame of the profile if there is one. */
-function framed(work: string, action: (node: Node) => void): (node: Node) => void {
+function framed(work: string, action: (node: GraphNode) => void): (node: GraphNode) => void {
   return profiling ? (node) => withProfileFrame(`${work} ${node.name}`, () => action(node)) : action;
 }
 
 // Connections
 
 /** Keeps the node connected until its `release`. */
-export function hold(node: Node): void {
+export function hold(node: GraphNode): void {
   if (node.references++ === 0) computing(connect, node);
 }
-export function release(node: Node): void {
+export function release(node: GraphNode): void {
   if (--node.references === 0) disconnect(node);
 }
 
 /** Has the handler run after each change of the node, until the returned function is called. */
-export function subscribe(node: Node, handler: (value: never) => void): () => void {
+export function subscribe(node: GraphNode, handler: (value: never) => void): () => void {
   const previous = node.lastObserver;
   const observer: Observer = { handler: handler as Observer["handler"], previous, next: undefined };
   if (previous) previous.next = observer;
@@ -152,7 +152,7 @@ export function subscribe(node: Node, handler: (value: never) => void): () => vo
   hold(node);
   return () => unsubscribe(node, observer);
 }
-function unsubscribe(node: Node, observer: Observer): void {
+function unsubscribe(node: GraphNode, observer: Observer): void {
   if (!observer.handler) return;
   observer.handler = undefined;
   const { previous, next } = observer;
@@ -163,12 +163,12 @@ function unsubscribe(node: Node, observer: Observer): void {
   release(node);
 }
 
-function addDependent(node: Node, dependent: Node): void {
+function addDependent(node: GraphNode, dependent: GraphNode): void {
   if (node.dependents) node.dependents.add(dependent);
   else node.dependents = new SlotList(dependent);
   if (node.references++ === 0) connect(node);
 }
-function removeDependent(node: Node, dependent: Node): void {
+function removeDependent(node: GraphNode, dependent: GraphNode): void {
   if (node.dependents?.remove(dependent)) release(node);
 }
 
@@ -185,7 +185,7 @@ const connect = framed("connect", (node) => {
     else enqueue(node); // a source may still hold its old value: it is computed again in its turn
   }
 });
-function depend(node: Node, source: Node): void {
+function depend(node: GraphNode, source: GraphNode): void {
   addDependent(source, node);
   const height = Math.max(source.height + 1, node.adjustedHeight);
   if (height > node.height) node.height = node.adjustedHeight = height;
@@ -201,7 +201,7 @@ const disconnect = framed("disconnect", (node) => {
 });
 
 /** Makes the node depend on another one in place of the one that it followed before. */
-export function follow(node: Node, next: Node): void {
+export function follow(node: GraphNode, next: GraphNode): void {
   const before = node.followed;
   node.followed = next;
   if (before === next) next.dependents?.moveToEnd(node); // queued like one that has just come
@@ -214,26 +214,26 @@ export function follow(node: Node, next: Node): void {
 
 let lastNumber = 0;
 let currentNumber = -1; // while no graph phase runs
-const queue: (Node | undefined)[] = []; // by height, the first of a chain
+const queue: (GraphNode | undefined)[] = []; // by height, the first of a chain
 let queued = 0;
 let lowest = 0; // no node waits below this height
 
 /** Whether the node has changed in the graph phase that is running. */
-export const changedNow = (node: Node): boolean => node.changedAt === currentNumber;
+export const changedNow = (node: GraphNode): boolean => node.changedAt === currentNumber;
 
 /** Changes a root and everything that follows from it, and runs the effects, before it returns. */
-export function writeRoot(verb: "fire" | "set" | "modify", root: Node, value: unknown): void {
+export function writeRoot(verb: "fire" | "set" | "modify", root: GraphNode, value: unknown): void {
   if (isComputing()) throw new Error(`${verb}() has no place in a computation: subscribe to its result`);
   if (profiling) withProfileFrame(`${verb} ${root.name}`, () => profiledStabilize(root, value));
   else stabilize(root, value);
 }
-function stabilize(root: Node, value: unknown): void {
+function stabilize(root: GraphNode, value: unknown): void {
   startPhase(root, value);
   if (queued > 0) within("computing", recomputeQueued);
   currentNumber = -1;
   if (firstEffect < endOfEffects) within(undefined, runEffects);
 }
-function profiledStabilize(root: Node, value: unknown): void {
+function profiledStabilize(root: GraphNode, value: unknown): void {
   withProfileFrame("Fennic.stabilize", () => {
     withProfileFrame("stabilize", () => {
       withProfileFrame(`compute ${root.name}`, () => startPhase(root, value));
@@ -244,12 +244,12 @@ function profiledStabilize(root: Node, value: unknown): void {
   });
 }
 /** Nothing else is queued at this time, and a root would come first anyway: its change is passed on at once. */
-function startPhase(root: Node, value: unknown): void {
+function startPhase(root: GraphNode, value: unknown): void {
   currentNumber = ++lastNumber;
   change(root, value);
 }
 
-function change(node: Node, value: unknown): void {
+function change(node: GraphNode, value: unknown): void {
   node.value = value;
   node.changedAt = currentNumber;
   if (node.dependents) {
@@ -262,7 +262,7 @@ function change(node: Node, value: unknown): void {
   }
 }
 
-function enqueue(node: Node): void {
+function enqueue(node: GraphNode): void {
   if (node.isQueued) return;
   const { height } = node;
   while (height >= queue.length) {

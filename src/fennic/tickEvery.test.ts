@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { runCleanupScope } from "../core/environment.ts";
-import { handClock } from "../core/handClock.ts";
+import { handClock } from "../core/handClock.fixture.ts";
 import { subscribeEvent } from "./event.ts";
 import { tickEvery } from "./tickEvery.ts";
 

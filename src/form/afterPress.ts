@@ -1,5 +1,6 @@
 import { onCleanup } from "../core/environment.ts";
-import { dynChanges, type Dynamic } from "../fennic/dynamic.ts";
+import { dynChanges } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 import { scheduleTimeout } from "../fennic/dom/later.ts";
 import { subscribeEvent } from "../fennic/event.ts";
 import { newRef } from "../fennic/ref.ts";

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { enumeration, optional, type TypeOf } from "../core/schema.ts";
+import { enumeration, optional } from "../core/schema.ts";
+import type { TypeOf } from "../core/schema.ts";
 import { el, text } from "../fennic/dom/builder.ts";
 import { runWidgetInSlot } from "../fennic/dom/mount.ts";
 import { onDomClickRun } from "../fennic/dom/props.ts";

@@ -1,4 +1,5 @@
-import { constDyn, type Dynamic } from "../fennic/dynamic.ts";
+import { constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 
 declare const held: unique symbol;
 /** Names a setting that a form hands down to all its fields; typed by the setting's value. */

@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import { moneyFromHundredths } from "../core/money.ts";
 import {
   boundedIntConverter,
-  type Converter,
   emailConverter,
   moneyConverter,
   nonEmptyTextConverter,
@@ -11,6 +10,7 @@ import {
   optionalTextConverter,
   phoneConverter,
 } from "./converters.ts";
+import type { Converter } from "./converters.ts";
 
 const seats = boundedIntConverter({ intError: "no number", min: 1, max: 10, rangeIntError: "1 to 10" });
 const email = emailConverter({ emptyErrorMsg: "empty", invalidEmailMsg: "wrong" });

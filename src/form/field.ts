@@ -1,22 +1,24 @@
 import type { Json, Schema } from "../core/schema.ts";
-import { combine, constDyn, type Dynamic } from "../fennic/dynamic.ts";
-import { type Event, newRootEvent, type RootEvent } from "../fennic/event.ts";
+import { combine, constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import { newRootEvent } from "../fennic/event.ts";
+import type { Event, RootEvent } from "../fennic/event.ts";
 import { setNodeName } from "../fennic/graph.ts";
 import type { SelectEntry } from "../fennic/dom/select.ts";
-import { newRef, type Ref } from "../fennic/ref.ts";
+import { newRef } from "../fennic/ref.ts";
+import type { Ref } from "../fennic/ref.ts";
 import { translateText } from "../i18n/texts.ts";
-import { emptyContext, type FormContext, joinContexts, lookupContext, showErrorsKey } from "./context.ts";
-import { type Form, form, type FormKind } from "./form.ts";
+import { emptyContext, joinContexts, lookupContext, showErrorsKey } from "./context.ts";
+import type { FormContext } from "./context.ts";
+import { form } from "./form.ts";
+import type { Form, FormKind } from "./form.ts";
 import { encodeValueState, plainJson } from "./fieldDump.ts";
 import type { FormResult, ResultDyn } from "./result.ts";
 import {
   assignErrorsToField,
   errorsAt,
-  fieldIdOf,
-  type FieldPath,
+  fieldPathId,
   formErrorOf,
-  type FormErrors,
-  type FormValue,
   invalid,
   noErrors,
   queryOrDefault,
@@ -24,10 +26,9 @@ import {
   unknownErrorDyn,
   valid,
   validatedDynMaybe,
-  type ValidatedDyn,
-  type Validation,
   validDyn,
 } from "./value.ts";
+import type { FieldPath, FormErrors, FormValue, ValidatedDyn, Validation } from "./value.ts";
 
 /** What was entered, whether it is a value, and the last one that was. The text stays as it was typed. */
 export type ValueState<T> =
@@ -204,7 +205,7 @@ export const fieldTouched = <T>(field: FormField<T>): Dynamic<boolean> => field.
 export const fieldUserEdits = <T>(field: FormField<T>): Event<void> => field.userEdit.event;
 export const fieldOptions = <T>(field: FormField<T>): Dynamic<readonly SelectEntry<T>[]> =>
   field.options.dynamic.bind((options) => queryOrDefault<readonly SelectEntry<T>[]>([], options));
-export const getFieldIdFormField = (field: { readonly name: FieldPath }): string => fieldIdOf(field.name);
+export const getFieldIdFormField = (field: { readonly name: FieldPath }): string => fieldPathId(field.name);
 
 export const fieldValidationMessages = <T>(field: FormField<T>): Dynamic<readonly string[]> =>
   field.cachedQuery.map(({ errors }) =>

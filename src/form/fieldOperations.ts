@@ -1,29 +1,27 @@
-import { equal, type Schema } from "../core/schema.ts";
+import { equal } from "../core/schema.ts";
+import type { Schema } from "../core/schema.ts";
 import type { ChoiceRef, MultiChoiceRef } from "../fennic/choiceRef.ts";
-import { combine, constDyn, type Dynamic, uniqDynBy } from "../fennic/dynamic.ts";
-import {
-  eqSelectEntry,
-  findSelectOption,
-  mapSelectEntry,
-  type SelectedKey,
-  type SelectEntry,
-  toOptionId,
-} from "../fennic/dom/select.ts";
+import { combine, constDyn, uniqDynBy } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import { eqSelectEntry, findSelectOption, mapSelectEntry, toOptionId } from "../fennic/dom/select.ts";
+import type { SelectedKey, SelectEntry } from "../fennic/dom/select.ts";
 import { Ref } from "../fennic/ref.ts";
 import {
   displayedErrorsFormField,
   fieldOptions,
   fieldValue,
-  type FormField,
   getFieldIdFormField,
   setFieldValue,
   touchField,
-  type ValueState,
   writeFieldState,
 } from "./field.ts";
-import { type SimpleFormField, simpleFieldErrors } from "./simpleField.ts";
-import { type FieldTextCodec, fieldTextCodecString } from "./textCodec.ts";
-import { fieldIdOf, type FieldPath, formErrorOf } from "./value.ts";
+import type { FormField, ValueState } from "./field.ts";
+import { simpleFieldErrors } from "./simpleField.ts";
+import type { SimpleFormField } from "./simpleField.ts";
+import { fieldTextCodecString } from "./textCodec.ts";
+import type { FieldTextCodec } from "./textCodec.ts";
+import { fieldPathId, formErrorOf } from "./value.ts";
+import type { FieldPath } from "./value.ts";
 
 /** What every widget needs of a field: its id in the page and the messages to show. */
 export interface Field {
@@ -68,7 +66,7 @@ const ofFormField = <T>(field: FormField<T>): Field => ({
 });
 
 /** The same field under an id of its own. */
-export const withFieldId = <F extends Field>(fieldId: string, field: F): F => ({ ...field, fieldId });
+export const fieldWithId = <F extends Field>(fieldId: string, field: F): F => ({ ...field, fieldId });
 
 function parsedTextInput<T>(field: FormField<T>, codec: FieldTextCodec<T>): TextInput {
   return {
@@ -277,4 +275,4 @@ export function selectInput<K>(field: SelectLike<K>): SelectInput<K> {
 
 /** How outside test drivers name a field, or whatever else has a name. */
 export const getFieldId = (field: string | { readonly fieldId: string } | { readonly name: FieldPath }): string =>
-  typeof field === "string" ? field : "fieldId" in field ? field.fieldId : fieldIdOf(field.name);
+  typeof field === "string" ? field : "fieldId" in field ? field.fieldId : fieldPathId(field.name);

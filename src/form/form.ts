@@ -2,8 +2,10 @@ import { onCleanup, runCleanupScope } from "../core/environment.ts";
 import type { Json } from "../core/schema.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import type { FormContext } from "./context.ts";
-import { parsedResultDyn, type ResultDyn, validatedResultDyn } from "./result.ts";
-import { type FieldPath, queryOrDefault, type ValidatedDyn } from "./value.ts";
+import { parsedResultDyn, validatedResultDyn } from "./result.ts";
+import type { ResultDyn } from "./result.ts";
+import { queryOrDefault } from "./value.ts";
+import type { FieldPath, ValidatedDyn } from "./value.ts";
 
 /** The parsed value is the last good one behind a bad entry; the validated one has passed every rule. */
 export type QueryKind = "QueryParsed" | "QueryValidated";

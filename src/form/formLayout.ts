@@ -1,4 +1,5 @@
-import { el, type Prop } from "../fennic/dom/builder.ts";
+import { el } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { attr, onDomEvent, withClass } from "../fennic/dom/props.ts";
 
 /** Makes an element with classes of its own; the caller's props, if any, come before the body. */

@@ -1,4 +1,5 @@
-import { addContext, type Form, form, type FormKind, merge, queryForm, type ValueOf } from "./form.ts";
+import { addContext, form, merge, queryForm } from "./form.ts";
+import type { Form, FormKind, ValueOf } from "./form.ts";
 import { dumpEntries } from "./recordForm.ts";
 import type { ResultDyn } from "./result.ts";
 

@@ -1,10 +1,11 @@
 import { expect, test } from "vitest";
-import { int, text } from "../core/schema.ts";
+import { int, string } from "../core/schema.ts";
 import { constDyn } from "../fennic/dynamic.ts";
 import { newRef } from "../fennic/ref.ts";
 import { formField } from "./field.ts";
 import { textInput } from "./fieldOperations.ts";
-import { dumpState, type Form, type FormKind, makeEmptyForm, makeForm, merge, queryForm } from "./form.ts";
+import { dumpState, makeEmptyForm, makeForm, merge, queryForm } from "./form.ts";
+import type { Form, FormKind } from "./form.ts";
 import { queryParsed, queryValidated } from "./form.ts";
 import { formWithExtra } from "./formWithExtra.ts";
 import { optionalForm } from "./optionalForm.ts";
@@ -16,7 +17,7 @@ import { alwaysValidDyn, errorsToArray, formErrorOf, internalFieldError, invalid
 import { variantForm } from "./variantForm.ts";
 import { requireNonEmptyText } from "./validations.ts";
 
-const textField = formField(text);
+const textField = formField(string);
 const intField = formField(int);
 
 test("a record visits its fields by label, each under its own path", () => {
@@ -113,7 +114,7 @@ test("a read-only field reports what was computed elsewhere", () => {
 });
 
 test("a partly edited record needs its other fields merged", () => {
-  const form = makeForm(["r"], subformRecord({ id: int, origin: text }, { note: textField }), {
+  const form = makeForm(["r"], subformRecord({ id: int, origin: string }, { note: textField }), {
     note: { initial: "" },
   });
   expect(queryValidated(form).read()).toEqual(invalid(internalFieldError(["r"], "record field not defined: id")));

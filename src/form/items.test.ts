@@ -1,16 +1,20 @@
 import { expect, test } from "vitest";
 import { onCleanup, runCleanupScope } from "../core/environment.ts";
-import { int, text } from "../core/schema.ts";
+import { int, string } from "../core/schema.ts";
 import { constDyn } from "../fennic/dynamic.ts";
 import { newRef } from "../fennic/ref.ts";
 import { showErrorsContext } from "./context.ts";
-import { displayedErrorsFormField, type FormField, formField, setFieldValue } from "./field.ts";
+import { displayedErrorsFormField, formField, setFieldValue } from "./field.ts";
+import type { FormField } from "./field.ts";
 import { addContext, dumpState, makeForm, merge, queryForm, queryParsed, queryValidated } from "./form.ts";
-import { addListItem, deleteListItem, type ListItem, listForm, mergeListPairs, queryNonEmptyList } from "./listForm.ts";
-import { initEmptyMapping, mappingForm, type MappingItem, mappingItemsDyn, setMappingKeys } from "./mappingForm.ts";
-import { errorsToArray, valid, type Validation } from "./value.ts";
+import { addListItem, deleteListItem, listForm, mergeListPairs, queryNonEmptyList } from "./listForm.ts";
+import type { ListItem } from "./listForm.ts";
+import { initEmptyMapping, mappingForm, mappingItemsDyn, setMappingKeys } from "./mappingForm.ts";
+import type { MappingItem } from "./mappingForm.ts";
+import { errorsToArray, valid } from "./value.ts";
+import type { Validation } from "./value.ts";
 
-const textField = formField(text);
+const textField = formField(string);
 const entriesOf = <K, V>(result: Validation<ReadonlyMap<K, V>>) => result.ok && [...result.value];
 const keysOf = (items: Iterable<{ readonly key: unknown }>) => [...items].map(({ key }) => key);
 
@@ -62,7 +66,7 @@ test("items get the context of their list, also later ones", () => {
 });
 
 test("a mapping follows the chosen keys and keeps what was typed under the others", () => {
-  const [mapping, end] = runCleanupScope(() => makeForm(["m"], mappingForm(text, textField), {}));
+  const [mapping, end] = runCleanupScope(() => makeForm(["m"], mappingForm(string, textField), {}));
   setFieldValue(mapping.editableKeys, ["x", "y"]);
   const [x, y] = mappingItemsDyn(mapping).read();
   merge("1", x!.subform);

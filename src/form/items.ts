@@ -1,9 +1,13 @@
 import { onCleanup, runCleanupScope } from "../core/environment.ts";
 import type { Json } from "../core/schema.ts";
-import { combineAll, constDyn, type Dynamic } from "../fennic/dynamic.ts";
-import { emptyContext, type FormContext, joinContexts } from "./context.ts";
-import { addContext, dumpState, type Form, type FormKind } from "./form.ts";
-import { mapResult, pureResult, type ResultDyn } from "./result.ts";
+import { combineAll, constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import { emptyContext, joinContexts } from "./context.ts";
+import type { FormContext } from "./context.ts";
+import { addContext, dumpState } from "./form.ts";
+import type { Form, FormKind } from "./form.ts";
+import { mapResult, pureResult } from "./result.ts";
+import type { ResultDyn } from "./result.ts";
 import type { FieldPath } from "./value.ts";
 
 /** One of the subforms that a list or mapping holds. */

@@ -1,10 +1,15 @@
 import type { Dynamic } from "../fennic/dynamic.ts";
-import { newRef, type Ref } from "../fennic/ref.ts";
+import { newRef } from "../fennic/ref.ts";
+import type { Ref } from "../fennic/ref.ts";
 import { requiredError } from "./field.ts";
-import { type Form, form, type FormKind, merge, queryForm, type QueryKind, type ValueOf } from "./form.ts";
-import { dumpItems, type FormItem, type ItemOptions, itemQuery, ItemSource } from "./items.ts";
-import { allResults, failedResult, mapResult, type ResultDyn } from "./result.ts";
-import { assignErrorsToField, type FieldPath } from "./value.ts";
+import { form, merge, queryForm } from "./form.ts";
+import type { Form, FormKind, QueryKind, ValueOf } from "./form.ts";
+import { dumpItems, itemQuery, ItemSource } from "./items.ts";
+import type { FormItem, ItemOptions } from "./items.ts";
+import { allResults, failedResult, mapResult } from "./result.ts";
+import type { ResultDyn } from "./result.ts";
+import { assignErrorsToField } from "./value.ts";
+import type { FieldPath } from "./value.ts";
 
 interface Deletable {
   /** Takes the item out of its list and ends it. */

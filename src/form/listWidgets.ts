@@ -1,11 +1,14 @@
-import { el, type Prop } from "../fennic/dom/builder.ts";
+import { el } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { dynListWithIndex } from "../fennic/dom/dynList.ts";
 import { dynWidgetWith, dynWidgetWithUniq } from "../fennic/dom/dynWidget.ts";
 import { attr, attrs } from "../fennic/dom/props.ts";
 import type { Form } from "./form.ts";
 import { getFieldId } from "./fieldOperations.ts";
-import { type ListForm, type ListItem, listItemsDyn } from "./listForm.ts";
-import { type MappingForm, type MappingItem, mappingItemsDyn } from "./mappingForm.ts";
+import { listItemsDyn } from "./listForm.ts";
+import type { ListForm, ListItem } from "./listForm.ts";
+import { mappingItemsDyn } from "./mappingForm.ts";
+import type { MappingForm, MappingItem } from "./mappingForm.ts";
 import { fieldIdAttr } from "./widgets.ts";
 
 /** The items below each other; a position is built anew when another item moves to it. */

@@ -1,30 +1,21 @@
-import { array, equal, type Schema } from "../core/schema.ts";
+import { array, equal } from "../core/schema.ts";
+import type { Schema } from "../core/schema.ts";
 import { SortedMap } from "../core/sortedMap.ts";
-import { combine, constDyn, type Dynamic, forEachDyn } from "../fennic/dynamic.ts";
+import { combine, constDyn, forEachDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 import { toOptionId } from "../fennic/dom/select.ts";
-import { newRef, type Ref } from "../fennic/ref.ts";
-import { type FieldOptions, type FormField, formField } from "./field.ts";
-import {
-  type Form,
-  form,
-  type FormKind,
-  merge,
-  queryForm,
-  type QueryKind,
-  queryParsedOrDefault,
-  type ValueOf,
-} from "./form.ts";
-import { dumpItems, type FormItem, type ItemOptions, itemQuery, ItemSource } from "./items.ts";
-import {
-  allResults,
-  failedResult,
-  type FormResult,
-  mapResult,
-  namedResultDyn,
-  type ResultDyn,
-  withDefaultValue,
-} from "./result.ts";
-import { type FieldPath, internalFormError } from "./value.ts";
+import { newRef } from "../fennic/ref.ts";
+import type { Ref } from "../fennic/ref.ts";
+import { formField } from "./field.ts";
+import type { FieldOptions, FormField } from "./field.ts";
+import { form, merge, queryForm, queryParsedOrDefault } from "./form.ts";
+import type { Form, FormKind, QueryKind, ValueOf } from "./form.ts";
+import { dumpItems, itemQuery, ItemSource } from "./items.ts";
+import type { FormItem, ItemOptions } from "./items.ts";
+import { allResults, failedResult, mapResult, namedResultDyn, withDefaultValue } from "./result.ts";
+import type { FormResult, ResultDyn } from "./result.ts";
+import { internalFormError } from "./value.ts";
+import type { FieldPath } from "./value.ts";
 
 type AnyForm = Form<unknown>;
 interface Parent<K, F extends AnyForm> {

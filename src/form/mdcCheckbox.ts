@@ -1,10 +1,13 @@
 import { equal } from "../core/schema.ts";
-import { constDyn, type Dynamic } from "../fennic/dynamic.ts";
-import { el, type Prop, rawHtml, text } from "../fennic/dom/builder.ts";
+import { constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import { el, rawHtml, text } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { attachMdcComponent, material } from "../fennic/dom/materialComponent.ts";
 import { attr, dynAttrWhen, dynClassWhen, dynProp, withClass } from "../fennic/dom/props.ts";
 import { Ref } from "../fennic/ref.ts";
-import { type CheckboxInput, checkboxInput, type MultiSelectLike } from "./fieldOperations.ts";
+import { checkboxInput } from "./fieldOperations.ts";
+import type { CheckboxInput, MultiSelectLike } from "./fieldOperations.ts";
 import { dynOptions } from "./widgetParts.ts";
 import { fieldIdAttr, formCheckbox } from "./widgets.ts";
 

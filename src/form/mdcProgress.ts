@@ -1,5 +1,6 @@
 import type { Dynamic } from "../fennic/dynamic.ts";
-import { el, type Prop } from "../fennic/dom/builder.ts";
+import { el } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { bindMdcProgress, material, withMdcComponent } from "../fennic/dom/materialComponent.ts";
 import { attrs, withClass } from "../fennic/dom/props.ts";
 import { translateText } from "../i18n/texts.ts";

@@ -1,7 +1,9 @@
-import { el, type Prop, text } from "../fennic/dom/builder.ts";
+import { el, text } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { attachMdcComponent, material, withMdcComponent } from "../fennic/dom/materialComponent.ts";
 import { attr, attrWhen, dynAttr, withClass, withClassWhen } from "../fennic/dom/props.ts";
-import { type SelectOption, toOptionId } from "../fennic/dom/select.ts";
+import { toOptionId } from "../fennic/dom/select.ts";
+import type { SelectOption } from "../fennic/dom/select.ts";
 import { dynChanges } from "../fennic/dynamic.ts";
 import { subscribeEvent } from "../fennic/event.ts";
 import type { SelectLike } from "./fieldOperations.ts";

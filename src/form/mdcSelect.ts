@@ -1,14 +1,17 @@
 import { onCleanup } from "../core/environment.ts";
 import type { Day } from "../core/day.ts";
 import { hostTimer } from "../core/timer.ts";
-import { constDyn, type Dynamic } from "../fennic/dynamic.ts";
-import { el, type Prop, text } from "../fennic/dom/builder.ts";
+import { constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import { el, text } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { scheduleTimeout } from "../fennic/dom/later.ts";
 import { bindMdcValid, layoutMdcComponent, material, withMdcComponent } from "../fennic/dom/materialComponent.ts";
 import { attr, attrWhen, dynClassUnless, withClass, withClassWhen } from "../fennic/dom/props.ts";
 import type { RefLike, SelectLike } from "./fieldOperations.ts";
 import { errorLine } from "./widgetParts.ts";
-import { type DateFieldValue, dateFieldValueDay, fieldIdAttr, formDateInput, formSelect } from "./widgets.ts";
+import { dateFieldValueDay, fieldIdAttr, formDateInput, formSelect } from "./widgets.ts";
+import type { DateFieldValue } from "./widgets.ts";
 
 interface FrameOptions {
   readonly props?: readonly Prop[];

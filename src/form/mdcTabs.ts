@@ -2,7 +2,8 @@ import { isNativeMobilePlatform } from "../core/nativePlatform.ts";
 import type { Schema } from "../core/schema.ts";
 import type { ChoiceRef } from "../fennic/choiceRef.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
-import { el, type Prop, text } from "../fennic/dom/builder.ts";
+import { el, text } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { dynList } from "../fennic/dom/dynList.ts";
 import { dynWidgetWith } from "../fennic/dom/dynWidget.ts";
 import {
@@ -14,8 +15,10 @@ import {
   withClass,
   withClassWhen,
 } from "../fennic/dom/props.ts";
-import { selectEntryOptions, type SelectOption, toOptionId } from "../fennic/dom/select.ts";
-import { choiceFieldWithLabels, type SelectLike } from "./fieldOperations.ts";
+import { selectEntryOptions, toOptionId } from "../fennic/dom/select.ts";
+import type { SelectOption } from "../fennic/dom/select.ts";
+import { choiceFieldWithLabels } from "./fieldOperations.ts";
+import type { SelectLike } from "./fieldOperations.ts";
 import { dynOptions } from "./widgetParts.ts";
 import { fieldIdAttr, isSelected } from "./widgets.ts";
 

@@ -1,5 +1,7 @@
-import { constDyn, type Dynamic } from "../fennic/dynamic.ts";
-import { el, type Prop, text } from "../fennic/dom/builder.ts";
+import { constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import { el, text } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { bindMdcValid, bindMdcValue, material, withMdcComponent } from "../fennic/dom/materialComponent.ts";
 import { attrs, dynClassUnless, dynClassWhen, onDomEvent, withClass } from "../fennic/dom/props.ts";
 import type { TextInput } from "./fieldOperations.ts";

@@ -1,8 +1,11 @@
 import { constDyn } from "../fennic/dynamic.ts";
-import { type FieldOptions, type FormField, formField } from "./field.ts";
-import { addContext, type Form, form, type FormKind, merge, queryForm, type ValueOf } from "./form.ts";
+import { formField } from "./field.ts";
+import type { FieldOptions, FormField } from "./field.ts";
+import { addContext, form, merge, queryForm } from "./form.ts";
+import type { Form, FormKind, ValueOf } from "./form.ts";
 import { dumpEntries } from "./recordForm.ts";
-import { bindResultDyn, pureResult, type ResultDyn } from "./result.ts";
+import { bindResultDyn, pureResult } from "./result.ts";
+import type { ResultDyn } from "./result.ts";
 
 /** A subform that counts only while `exists` is true; what was typed into it stays meanwhile. */
 export interface OptionalForm<F extends Form<unknown>> extends Form<ValueOf<F> | undefined> {

@@ -1,8 +1,11 @@
 import { constDyn } from "../fennic/dynamic.ts";
-import { newRef, type Ref } from "../fennic/ref.ts";
-import { type Form, form, type FormKind } from "./form.ts";
+import { newRef } from "../fennic/ref.ts";
+import type { Ref } from "../fennic/ref.ts";
+import { form } from "./form.ts";
+import type { Form, FormKind } from "./form.ts";
 import { mapResultErrors, resultOfValidation } from "./result.ts";
-import { assignErrorsToField, type FieldPath, internalFormError, invalid, type ValidatedDyn } from "./value.ts";
+import { assignErrorsToField, internalFormError, invalid } from "./value.ts";
+import type { FieldPath, ValidatedDyn } from "./value.ts";
 
 /** A value that is computed elsewhere and only reported by the form. */
 export interface ReadOnlyField<T> extends Form<T> {

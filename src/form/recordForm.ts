@@ -1,9 +1,13 @@
-import { type Json, order } from "../core/schema.ts";
-import { combine, constDyn, type Dynamic } from "../fennic/dynamic.ts";
+import { compareValues } from "../core/schema.ts";
+import type { Json } from "../core/schema.ts";
+import { combine, constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 import { withProfileFrame } from "../fennic/profile.ts";
-import { addContext, type AnyKind, dumpState, type Form, form, type FormKind, merge, queryForm } from "./form.ts";
+import { addContext, dumpState, form, merge, queryForm } from "./form.ts";
+import type { AnyKind, Form, FormKind } from "./form.ts";
 import type { FormOf, OptionsOf, QueryKind, ValueOf } from "./form.ts";
-import { allResults, mapResult, type ResultDyn } from "./result.ts";
+import { allResults, mapResult } from "./result.ts";
+import type { ResultDyn } from "./result.ts";
 
 export type Kinds = { readonly [label: string]: AnyKind };
 export type FormsOf<K extends Kinds> = { readonly [L in keyof K]: FormOf<K[L]> };
@@ -15,7 +19,7 @@ type Forms = { readonly [label: string]: Form<unknown> };
 type Entries = readonly (readonly [label: string, field: Form<unknown>])[];
 
 export const ascendingEntries = <T>(row: { readonly [label: string]: T }): readonly (readonly [string, T])[] =>
-  Object.entries(row).sort(([a], [b]) => order(a, b));
+  Object.entries(row).sort(([a], [b]) => compareValues(a, b));
 
 /** The row of all fields' values; the errors of earlier labels win. */
 const queryEntries = (kind: QueryKind, entries: Entries): ResultDyn<Row> =>

@@ -1,18 +1,9 @@
 import type { Result } from "../core/result.ts";
-import { combineAll, constDyn, type Dynamic } from "../fennic/dynamic.ts";
+import { combineAll, constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 import { setNodeName } from "../fennic/graph.ts";
-import {
-  errorsToArray,
-  type FormErrors,
-  type FormValue,
-  invalid,
-  isEmptyErrors,
-  noErrors,
-  unionErrors,
-  valid,
-  type ValidatedDyn,
-  type Validation,
-} from "./value.ts";
+import { errorsToArray, invalid, isEmptyErrors, noErrors, unionErrors, valid } from "./value.ts";
+import type { FormErrors, FormValue, ValidatedDyn, Validation } from "./value.ts";
 
 /** What a form answers: it may hold a value and errors at once, the last good value behind a bad entry. */
 export interface FormResult<T> {

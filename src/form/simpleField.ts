@@ -1,9 +1,15 @@
-import { combine, constDyn, type Dynamic, holdDyn } from "../fennic/dynamic.ts";
-import { type Event, leftmost, neverEvent, newRootEvent } from "../fennic/event.ts";
-import { persistentRef, type Stored } from "../fennic/persistent.ts";
-import { newRef, type Ref } from "../fennic/ref.ts";
-import { type Converter, type Validated, validationErrors } from "./converters.ts";
-import { type FieldPath, invalid, unknownError, valid, type ValidatedDyn } from "./value.ts";
+import { combine, constDyn, holdDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import { leftmost, neverEvent, newRootEvent } from "../fennic/event.ts";
+import type { Event } from "../fennic/event.ts";
+import { persistentRef } from "../fennic/persistent.ts";
+import type { Stored } from "../fennic/persistent.ts";
+import { newRef } from "../fennic/ref.ts";
+import type { Ref } from "../fennic/ref.ts";
+import { validationErrors } from "./converters.ts";
+import type { Converter, Validated } from "./converters.ts";
+import { invalid, unknownError, valid } from "./value.ts";
+import type { FieldPath, ValidatedDyn } from "./value.ts";
 
 /** What the backend has said about a form, by field, and when the form was sent. */
 export interface RemoteState<Errors = readonly string[]> {

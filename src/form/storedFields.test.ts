@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { runCleanupScope } from "../core/environment.ts";
-import { array, int, text } from "../core/schema.ts";
+import { array, int, string } from "../core/schema.ts";
 import { SortedMap } from "../core/sortedMap.ts";
 import { memoryStorage } from "../core/storage.ts";
 import { constDyn } from "../fennic/dynamic.ts";
@@ -61,7 +61,7 @@ test("a simple field shows its own messages once it was left or sent, the backen
   const submitOccured = newRootEvent<void>();
   const path = ["ref", "id"];
   const remoteErrors = constDyn(
-    new SortedMap(array(text), [
+    new SortedMap(array(string), [
       [["ref"], ["other"]],
       [path, ["taken"]],
     ]),
@@ -93,7 +93,7 @@ test("a persistent field is there again at the next start", () => {
   const open = () =>
     runCleanupScope(() =>
       persistentFormField({
-        schema: text,
+        schema: string,
         store,
         key: "host",
         converter: nonEmptyTextConverter("empty"),

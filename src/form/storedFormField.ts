@@ -1,9 +1,12 @@
 import type { Schema } from "../core/schema.ts";
-import { readStorageItem, type Storage } from "../core/storage.ts";
+import { readStorageItem } from "../core/storage.ts";
+import type { Storage } from "../core/storage.ts";
 import { forEachDyn } from "../fennic/dynamic.ts";
 import { storeOrLog } from "../fennic/persistent.ts";
-import { deferredScope, type Form, type FormKind, merge, queryParsed, type ValueOf } from "./form.ts";
-import { fieldIdOf, type FieldPath } from "./value.ts";
+import { deferredScope, merge, queryParsed } from "./form.ts";
+import type { Form, FormKind, ValueOf } from "./form.ts";
+import { fieldPathId } from "./value.ts";
+import type { FieldPath } from "./value.ts";
 
 export interface StoredFieldOptions<T, O> {
   readonly store: Storage;
@@ -28,7 +31,7 @@ export function storedFormField<F extends Form<unknown>, O>(
     init(made, given) {
       kind.init(made, given?.options);
       if (given === undefined) return;
-      const { store, schema, key = fieldIdOf(names.get(made) ?? []) } = given;
+      const { store, schema, key = fieldPathId(names.get(made) ?? []) } = given;
       const stored = readStorageItem(schema, store, key);
       if (stored.ok) merge<unknown>(stored.value, made);
       deferredScope(() =>

@@ -1,11 +1,16 @@
 import type { Any, RecordOf } from "../core/schema.ts";
 import { combine } from "../fennic/dynamic.ts";
-import { newRef, type Ref } from "../fennic/ref.ts";
-import { addContext, dumpState, type Form, form, type FormKind, merge, queryForm } from "./form.ts";
-import { ascendingEntries, type FormsOf, type Kinds, recordForm, type RecordOptions, type Row } from "./recordForm.ts";
+import { newRef } from "../fennic/ref.ts";
+import type { Ref } from "../fennic/ref.ts";
+import { addContext, dumpState, form, merge, queryForm } from "./form.ts";
+import type { Form, FormKind } from "./form.ts";
+import { ascendingEntries, recordForm } from "./recordForm.ts";
+import type { FormsOf, Kinds, RecordOptions, Row } from "./recordForm.ts";
 import type { ValuesOf } from "./recordForm.ts";
-import { bindFormResult, failedResult, type FormResult, pureResult } from "./result.ts";
-import { type FieldPath, internalFieldError } from "./value.ts";
+import { bindFormResult, failedResult, pureResult } from "./result.ts";
+import type { FormResult } from "./result.ts";
+import { internalFieldError } from "./value.ts";
+import type { FieldPath } from "./value.ts";
 
 type Plain = { readonly [label: string]: Any };
 

@@ -1,10 +1,12 @@
 import type { Schema } from "../core/schema.ts";
-import { combine, constDyn, type Dynamic } from "../fennic/dynamic.ts";
+import { combine, constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 import type { PlainKey } from "../i18n/keys.ts";
 import { translateText, translateWith } from "../i18n/texts.ts";
 import { isEmailAddress } from "./converters.ts";
 import type { Rule } from "./field.ts";
-import { combineValidatedDyn, mapValidatedDyn, valid, type ValidatedDyn, validDyn } from "./value.ts";
+import { combineValidatedDyn, mapValidatedDyn, valid, validDyn } from "./value.ts";
+import type { ValidatedDyn } from "./value.ts";
 
 type Messages = readonly string[];
 

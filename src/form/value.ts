@@ -1,18 +1,20 @@
-import { array, bool, optional, record, text, type TypeOf } from "../core/schema.ts";
+import { array, bool, optional, record, string } from "../core/schema.ts";
+import type { TypeOf } from "../core/schema.ts";
 import type { Result } from "../core/result.ts";
 import { pairMap, SortedMap } from "../core/sortedMap.ts";
-import { combine, constDyn, type Dynamic } from "../fennic/dynamic.ts";
+import { combine, constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 import { dynWidgetWith } from "../fennic/dom/dynWidget.ts";
 
 /** Where a field stands: the labels from the top form down. */
 export type FieldPath = readonly string[];
-export const fieldIdOf = (path: FieldPath): string => path.join(".");
+export const fieldPathId = (path: FieldPath): string => path.join(".");
 
 /** A value that may be missing; the wrapper tells a missing one from an absent one. */
 export type FormValue<T> = { readonly value: T } | undefined;
 
-const path = optional(array(text));
-const formError = record({ fieldLabel: optional(text), fieldName: path, internal: bool, message: text });
+const path = optional(array(string));
+const formError = record({ fieldLabel: optional(string), fieldName: path, internal: bool, message: string });
 /** Internal errors are for developers: they make a value invalid but never show under a field. */
 export interface FormError extends TypeOf<typeof formError> {}
 

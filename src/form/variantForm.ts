@@ -1,23 +1,15 @@
-import { constDyn, type Dynamic, holdUniqDyn } from "../fennic/dynamic.ts";
+import { constDyn, holdUniqDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 import { dynWidgetWith } from "../fennic/dom/dynWidget.ts";
-import { type FieldOptions, type FormField, formField } from "./field.ts";
-import {
-  addContext,
-  type AnyKind,
-  type Form,
-  form,
-  type FormKind,
-  type FormOf,
-  merge,
-  type OptionsOf,
-  queryForm,
-  type QueryKind,
-  queryParsed,
-  type ValueOf,
-} from "./form.ts";
+import { formField } from "./field.ts";
+import type { FieldOptions, FormField } from "./field.ts";
+import { addContext, form, merge, queryForm, queryParsed } from "./form.ts";
+import type { AnyKind, Form, FormKind, FormOf, OptionsOf, QueryKind, ValueOf } from "./form.ts";
 import { ascendingEntries, dumpEntries } from "./recordForm.ts";
-import { bindResultDyn, mapResult, pureResult, type ResultDyn } from "./result.ts";
-import { type FieldPath, queryOrDefault } from "./value.ts";
+import { bindResultDyn, mapResult, pureResult } from "./result.ts";
+import type { ResultDyn } from "./result.ts";
+import { queryOrDefault } from "./value.ts";
+import type { FieldPath } from "./value.ts";
 
 /** A case holds nothing [], one value [kind], or the fields of a record form, as the constructors of `sum` do. */
 type Case = readonly [] | readonly [AnyKind] | AnyKind;

@@ -1,9 +1,11 @@
-import { equal, type Schema } from "../core/schema.ts";
+import { equal } from "../core/schema.ts";
+import type { Schema } from "../core/schema.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { el, text } from "../fennic/dom/builder.ts";
 import { dynWidgetWithUniq } from "../fennic/dom/dynWidget.ts";
 import { withClass } from "../fennic/dom/props.ts";
-import { type SelectEntry, selectEntryOptions, type SelectOption } from "../fennic/dom/select.ts";
+import { selectEntryOptions } from "../fennic/dom/select.ts";
+import type { SelectEntry, SelectOption } from "../fennic/dom/select.ts";
 import { afterPress } from "./afterPress.ts";
 import type { Field } from "./fieldOperations.ts";
 

@@ -1,13 +1,15 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { Day } from "../core/day.ts";
+import type { Day } from "../core/day.ts";
 import { Money, moneyFromHundredths } from "../core/money.ts";
-import { enumeration, type Schema, text, type TypeOf } from "../core/schema.ts";
+import { enumeration, string } from "../core/schema.ts";
+import type { Schema, TypeOf } from "../core/schema.ts";
 import { constDyn } from "../fennic/dynamic.ts";
 import { text as showText } from "../fennic/dom/builder.ts";
 import { runWidgetInSlot } from "../fennic/dom/mount.ts";
 import { newRef } from "../fennic/ref.ts";
-import { type FieldOptions, type FormField, formField, touchField } from "./field.ts";
+import { formField, touchField } from "./field.ts";
+import type { FieldOptions, FormField } from "./field.ts";
 import {
   checkboxInput,
   multiSelectChoiceRef,
@@ -17,7 +19,7 @@ import {
   selectLike,
   selectOption,
   textInput,
-  withFieldId,
+  fieldWithId,
 } from "./fieldOperations.ts";
 import { makeForm, merge, queryValidated } from "./form.ts";
 import { formElement, hiddenSubmitButton, onSubmitPrevent } from "./formLayout.ts";
@@ -65,7 +67,7 @@ test("a text field complains after it was left, and takes the text when the user
 
 test("a field can go under another id, and its program can write it", () => {
   const note = newRef("");
-  const end = show(() => mdcTextArea({ field: withFieldId("Order.note", textInput(note)), label: "Note" }));
+  const end = show(() => mdcTextArea({ field: fieldWithId("Order.note", textInput(note)), label: "Note" }));
   note.write("no onions");
   expect([find("textarea").value, find("label").dataset["fieldId"]]).toEqual(["no onions", "Order.note"]);
   expect(find(".mdc-floating-label").className).toContain("float-above");
@@ -104,7 +106,7 @@ test("messages wait for the end of a press, except on a select, whose open list 
 });
 
 test.for([
-  [text, "Main hall", "Main hall"],
+  [string, "Main hall", "Main hall"],
   [Money, moneyFromHundredths(250), "2.50"],
 ] as const)("what isn't among a select's options shows as it is written", ([keys, chosen, label]) => {
   const field = selectChoices(newRef<unknown>(chosen), keys as Schema<unknown>, constDyn([]));

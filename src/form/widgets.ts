@@ -1,22 +1,20 @@
 import { Day } from "../core/day.ts";
 import { decode, equal } from "../core/schema.ts";
-import { type Dynamic, forEachDyn } from "../fennic/dynamic.ts";
-import { el, type Prop } from "../fennic/dom/builder.ts";
+import { forEachDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import { el } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { bindCheckedRef, bindValueOnChange, bindValueOnInput } from "../fennic/dom/inputs.ts";
 import { attr, attrs, dynAttr, dynProp, onDomEvent } from "../fennic/dom/props.ts";
-import { selectElement, type SelectOption } from "../fennic/dom/select.ts";
+import { selectElement } from "../fennic/dom/select.ts";
+import type { SelectOption } from "../fennic/dom/select.ts";
 import { Ref } from "../fennic/ref.ts";
 import { translateText } from "../i18n/texts.ts";
 import { requiredError } from "./field.ts";
-import {
-  type CheckboxInput,
-  getFieldId,
-  type RefLike,
-  selectInput,
-  type SelectLike,
-  type TextInput,
-} from "./fieldOperations.ts";
-import { type Cases, type VariantForm, variantTag } from "./variantForm.ts";
+import { getFieldId, selectInput } from "./fieldOperations.ts";
+import type { CheckboxInput, RefLike, SelectLike, TextInput } from "./fieldOperations.ts";
+import { variantTag } from "./variantForm.ts";
+import type { Cases, VariantForm } from "./variantForm.ts";
 import { formErrorOf } from "./value.ts";
 
 /** A control's side of a field: each edit becomes one call. */

@@ -1,5 +1,6 @@
 import type { Money } from "../core/money.ts";
-import { enumeration, type TypeOf } from "../core/schema.ts";
+import { enumeration } from "../core/schema.ts";
+import type { TypeOf } from "../core/schema.ts";
 
 export const Currency = enumeration(["PLN", "GBP", "USD", "EUR", "RUB", "RON", "CZK", "HRK", "BRL"]);
 export type Currency = TypeOf<typeof Currency>;

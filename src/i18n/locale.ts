@@ -1,4 +1,4 @@
-import { DecodeError, make, order, plain, text } from "../core/schema.ts";
+import { DecodeError, make, compareValues, plain, string } from "../core/schema.ts";
 
 /** Each locale's name and code, in the order in which locales compare. */
 const codes = {
@@ -31,13 +31,13 @@ export const parseLocaleCode = (code: string): Locale | undefined => byCode.get(
 export const Locale = make<Locale>({
   encode: localeCode,
   read(json, form) {
-    const code = text.read(json, form);
+    const code = string.read(json, form);
     const locale = parseLocaleCode(code);
     if (locale !== undefined) return locale;
     const message = `Unrecognized locale: ${JSON.stringify(code)}`;
     throw new DecodeError(message, plain(message));
   },
-  compare: (a, b) => order(names.indexOf(a), names.indexOf(b)),
+  compare: (a, b) => compareValues(names.indexOf(a), names.indexOf(b)),
   show: (locale) => locale,
 });
 

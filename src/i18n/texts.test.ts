@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { equal, unsafeDecode } from "../core/schema.ts";
 import { moneyFromHundredths } from "../core/money.ts";
-import { type Currency, currencyUnit, formatMoney, formatMoneyWithCode } from "./currency.ts";
+import { currencyUnit, formatMoney, formatMoneyWithCode } from "./currency.ts";
+import type { Currency } from "./currency.ts";
 import {
   currentLocale,
   currentLocaleCode,

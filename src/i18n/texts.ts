@@ -1,6 +1,7 @@
 import { escapeHtml } from "../core/escapeHtml.ts";
 import type { MarkupKey, PlainKey, Table, TextKey, Values } from "./keys.ts";
-import { currentLocaleCode, type Locale, type LocaleCode, localeCode } from "./locale.ts";
+import { currentLocaleCode, localeCode } from "./locale.ts";
+import type { Locale, LocaleCode } from "./locale.ts";
 import { en } from "./tables/en.ts";
 import { pl } from "./tables/pl.ts";
 

@@ -1,5 +1,5 @@
 import { Day } from "../core/day.ts";
-import { integerId, newtype, text } from "../core/schema.ts";
+import { integerId, newtype, string } from "../core/schema.ts";
 import type { Schema, TypeOf } from "../core/schema.ts";
 import { UUID } from "../core/uuid.ts";
 import type { FieldTextCodec } from "../form/textCodec.ts";
@@ -56,12 +56,12 @@ export type TransactionId = TypeOf<typeof TransactionId>;
 export const PrinterId = integerId("PrinterId");
 export type PrinterId = TypeOf<typeof PrinterId>;
 
-export const DeviceId = newtype("DeviceId", text);
-DeviceId.show = text.show;
+export const DeviceId = newtype("DeviceId", string);
+DeviceId.show = string.show;
 export type DeviceId = TypeOf<typeof DeviceId>;
 
 /** The buyer's VAT identifier as entered. */
-export const VatId = newtype("VatId", text);
+export const VatId = newtype("VatId", string);
 export type VatId = TypeOf<typeof VatId>;
 
 export const fieldTextCodecVatId: FieldTextCodec<VatId> = {
@@ -73,7 +73,7 @@ export const OrderUUID = newtype("OrderUUID", UUID);
 export type OrderUUID = TypeOf<typeof OrderUUID>;
 
 /** Names an outside source of orders. */
-export const ExternalSourceName = newtype("ExternalSourceName", text);
+export const ExternalSourceName = newtype("ExternalSourceName", string);
 export type ExternalSourceName = TypeOf<typeof ExternalSourceName>;
 
 /** A calendar day in the restaurant's time zone. */

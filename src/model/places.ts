@@ -1,5 +1,5 @@
 import { json } from "../core/containers.ts";
-import { enumeration, int, number, optional, record, sum, text } from "../core/schema.ts";
+import { enumeration, int, number, optional, record, sum, string } from "../core/schema.ts";
 import type { Json, Schema, SumOf, TypeOf } from "../core/schema.ts";
 import { ServingAreaId } from "./ids.ts";
 
@@ -15,23 +15,23 @@ export const AddressExtra: Schema<Json> = json;
 export type AddressExtra = Json;
 
 const deliveryAddress = record({
-  apartmentNumber: optional(text),
-  city: text,
+  apartmentNumber: optional(string),
+  city: string,
   coordinates: optional(Coordinates),
   country: Country,
   extra: optional(AddressExtra),
-  floor: optional(text),
-  formattedAddress: optional(text),
-  postCode: optional(text),
-  street: text,
-  streetNumber: text,
+  floor: optional(string),
+  formattedAddress: optional(string),
+  postCode: optional(string),
+  street: string,
+  streetNumber: string,
 });
 export interface DeliveryAddress extends TypeOf<typeof deliveryAddress> {}
 export const DeliveryAddress: Schema<DeliveryAddress> = deliveryAddress;
 
 const dineInLocation = sum({
   Table: { number: int },
-  ServingLocation: { areaId: ServingAreaId, areaName: text, pointName: text },
+  ServingLocation: { areaId: ServingAreaId, areaName: string, pointName: string },
 });
 /** Where a dine-in order is served. */
 export type DineInLocation = SumOf<typeof dineInLocation>;

@@ -3,7 +3,7 @@ import { userEvent } from "vitest/browser";
 import { issueSet } from "../device/configurationIssues.ts";
 import type { ConfigurationIssue } from "../device/configurationIssues.ts";
 import { newRef } from "../fennic/ref.ts";
-import { build, find, texts } from "../ui/testPage.ts";
+import { build, find, texts } from "../ui/testPage.fixture.ts";
 import { deviceSetupDialog, deviceSetupDialogState } from "./deviceSetupDialog.ts";
 import { upgradeDialog } from "./upgradeDialog.ts";
 

@@ -1,5 +1,5 @@
 import { onCleanup } from "../core/environment.ts";
-import { array, int, text as textSchema } from "../core/schema.ts";
+import { array, int, string as textSchema } from "../core/schema.ts";
 import { localStorageBackend } from "../core/storage.ts";
 import { startTask } from "../core/task.ts";
 import { captureUserReportedErrorMessage } from "../device/crashReports.ts";

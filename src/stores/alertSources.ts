@@ -3,7 +3,7 @@ import { exchange } from "../backend/http.ts";
 import type { Fetch } from "../backend/http.ts";
 import { either } from "../core/containers.ts";
 import { debugLog } from "../core/log.ts";
-import { array, bool, int, isObject, optional, record, text } from "../core/schema.ts";
+import { array, bool, int, isObject, optional, record, string } from "../core/schema.ts";
 import type { Json, JsonObject, Schema, TypeOf } from "../core/schema.ts";
 import { nowUTCTime } from "../core/utcTime.ts";
 import { currentLocale, localeCode } from "../i18n/locale.ts";
@@ -11,11 +11,11 @@ import type { TerminalId } from "../model/ids.ts";
 import type { AlertEntry, AlertSource } from "./alertStore.ts";
 
 const systemAlert = record({
-  action: optional(record({ caption: text, url: text })),
+  action: optional(record({ caption: string, url: string })),
   affectedVentarroTerminals: optional(array(int)),
   alarm: bool,
-  alert: text,
-  iconCodepoint: optional(text),
+  alert: string,
+  iconCodepoint: optional(string),
 });
 interface SystemAlert extends TypeOf<typeof systemAlert> {}
 const SystemAlert: Schema<SystemAlert> = systemAlert;
@@ -41,7 +41,7 @@ export function cmsAlerts({ fetch, url, terminalId }: CmsAlertsOptions): AlertSo
   return async (signal) => {
     const config = { locale: currentLocale().toLowerCase(), url };
     const fetched = await fetchCollection({ fetch, config, collection, entry: SystemAlert }, signal);
-    debugLog(`[AlertStore] Got CMS "${collection}" entries: ${either(text, array(SystemAlert)).show(fetched)}`);
+    debugLog(`[AlertStore] Got CMS "${collection}" entries: ${either(string, array(SystemAlert)).show(fetched)}`);
     return fetched.ok ? { ok: true, value: fetched.value.filter(concernsUs).map(toEntry) } : fetched;
   };
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { runCleanupScope } from "../core/environment.ts";
-import { handClock } from "../core/handClock.ts";
+import { handClock } from "../core/handClock.fixture.ts";
 import type { Json } from "../core/schema.ts";
 import { setGlobalLocale } from "../i18n/locale.ts";
 import { TerminalId } from "../model/ids.ts";

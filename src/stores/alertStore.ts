@@ -1,6 +1,6 @@
 import { either } from "../core/containers.ts";
 import type { Result } from "../core/result.ts";
-import { array, bool, equal, optional, record, sum, text } from "../core/schema.ts";
+import { array, bool, equal, optional, record, sum, string } from "../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../core/schema.ts";
 import type { Timer } from "../core/timer.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
@@ -11,20 +11,20 @@ import { subscribeEvent } from "../fennic/event.ts";
 import { tickEvery } from "../fennic/tickEvery.ts";
 import { scopedTasks } from "./scopedTasks.ts";
 
-const alertMessage = sum({ Text: [text], Html: [text] });
+const alertMessage = sum({ Text: [string], Html: [string] });
 export type AlertMessage = SumOf<typeof alertMessage>;
 
 const alertEntry = record({
   message: alertMessage,
-  mAction: optional(record({ name: text, url: text })),
-  mIconCodepoint: optional(text),
+  mAction: optional(record({ name: string, url: string })),
+  mIconCodepoint: optional(string),
   alarm: bool,
 });
 /** A notice of the platform's operators as its source has it; the icon's code point in hexadecimal digits. */
 export interface AlertEntry extends TypeOf<typeof alertEntry> {}
 type FetchedAlerts = Result<readonly AlertEntry[], string>;
 export type AlertSource = (signal: AbortSignal) => Promise<FetchedAlerts>;
-const fetchedAlerts: Schema<FetchedAlerts> = either(text, array<AlertEntry>(alertEntry));
+const fetchedAlerts: Schema<FetchedAlerts> = either(string, array<AlertEntry>(alertEntry));
 
 export interface ShownAlert {
   /** A character of the icon font. */

@@ -1,6 +1,6 @@
 import type { Backend } from "../backend/backend.ts";
 import { errorText } from "../core/errorText.ts";
-import { bool, record, text } from "../core/schema.ts";
+import { bool, record, string } from "../core/schema.ts";
 import type { Schema, TypeOf } from "../core/schema.ts";
 import type { Storage } from "../core/storage.ts";
 import { readAppConfig } from "../device/appConfig.ts";
@@ -15,7 +15,7 @@ import { RestaurantId } from "../model/ids.ts";
 import type { RestaurantInfo } from "../model/staff/staffInfo.ts";
 import { scopedTasks } from "./scopedTasks.ts";
 
-const callerRestaurant = record({ id: RestaurantId, name: text });
+const callerRestaurant = record({ id: RestaurantId, name: string });
 export interface CallerRestaurant extends TypeOf<typeof callerRestaurant> {}
 export const CallerRestaurant: Schema<CallerRestaurant> = callerRestaurant;
 

@@ -5,7 +5,7 @@ import type { MobileDevice } from "../device/mobileDevice.ts";
 import { constDyn, newRootDynamic } from "../fennic/dynamic.ts";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
 import { runIncomingOrderNotifications } from "./incomingOrderNotifications.ts";
-import { orderPlaced } from "./scriptedLiveData.ts";
+import { orderPlaced } from "./scriptedLiveData.fixture.ts";
 
 const [first, second, untimed] = [orderPlaced(1, 0), orderPlaced(2, 1), orderPlaced(3, -1)];
 interface Step {

@@ -4,13 +4,13 @@ import { addMilliseconds } from "../core/utcTime.ts";
 import { constDyn, newRootDynamic } from "../fennic/dynamic.ts";
 import { RestaurantId } from "../model/ids.ts";
 import { decodeMenuDocument, emptyMenu } from "../model/menu/menuDocument.ts";
-import { wholeMenu } from "../model/menu/wholeMenu.ts";
+import { wholeMenu } from "../model/menu/wholeMenu.fixture.ts";
 import type { ItemLifecycle } from "../model/orders/item.ts";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
 import type { RestaurantInfo } from "../model/staff/staffInfo.ts";
 import { defaultKdsSettingsStore } from "./kdsSettingsStore.ts";
 import { runKdsNotifications } from "./kitchenNotifications.ts";
-import { decided, orderPlaced } from "./scriptedLiveData.ts";
+import { decided, orderPlaced } from "./scriptedLiveData.fixture.ts";
 
 const menu = decodeMenuDocument(wholeMenu);
 const dishes = (...lifecycles: readonly (ItemLifecycle | undefined)[]): Partial<OrderInfo> => {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
 import { mergeOrders, withOwnCopy, withUpdate } from "./mergeOrders.ts";
-import { decided, testOrder } from "./scriptedLiveData.ts";
+import { decided, testOrder } from "./scriptedLiveData.fixture.ts";
 
 const { confirmation, invalidation, archivization } = decided;
 const archived = { lifecycle: "Archived" } as const;

@@ -1,4 +1,4 @@
-import { order as compareKeys } from "../core/schema.ts";
+import { compareValues as compareKeys } from "../core/schema.ts";
 import type { OrderId } from "../model/ids.ts";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
 

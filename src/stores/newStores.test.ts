@@ -14,7 +14,7 @@ import { constDyn, newRootDynamic } from "../fennic/dynamic.ts";
 import type { StaffInfo } from "../model/staff/staffInfo.ts";
 import { newStores } from "./newStores.ts";
 import type { StoresEnv } from "./newStores.ts";
-import { scriptedLiveData } from "./scriptedLiveData.ts";
+import { scriptedLiveData } from "./scriptedLiveData.fixture.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => {

@@ -11,7 +11,7 @@ import type { OrderInfo } from "../model/orders/orderInfo.ts";
 import type { StaffInfo } from "../model/staff/staffInfo.ts";
 import { recordOrderStages } from "./orderStages.ts";
 import { newOrderStore } from "./orderStore.ts";
-import { decided, scriptedLiveData, testOrder } from "./scriptedLiveData.ts";
+import { decided, scriptedLiveData, testOrder } from "./scriptedLiveData.fixture.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());

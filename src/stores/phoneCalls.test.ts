@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { Backend } from "../backend/backend.ts";
 import { runCleanupScope } from "../core/environment.ts";
-import { handClock } from "../core/handClock.ts";
+import { handClock } from "../core/handClock.fixture.ts";
 import { memoryStorage } from "../core/storage.ts";
 import { replaceReport } from "../core/uncaught.ts";
 import { idleDevice } from "../device/mobileDevice.ts";

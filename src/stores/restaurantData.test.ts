@@ -4,11 +4,11 @@ import { runCleanupScope } from "../core/environment.ts";
 import type { Json } from "../core/schema.ts";
 import { RestaurantId } from "../model/ids.ts";
 import { KdsSettingsUpdate } from "../model/liveData.ts";
-import { menuIds as ids, wholeCatalogue, wholeMenu } from "../model/menu/wholeMenu.ts";
+import { menuIds as ids, wholeCatalogue, wholeMenu } from "../model/menu/wholeMenu.fixture.ts";
 import type { RestaurantInfo } from "../model/staff/staffInfo.ts";
 import { newKdsSettingsStore } from "./kdsSettingsStore.ts";
 import { newMenuStore } from "./menuStore.ts";
-import { scriptedLiveData } from "./scriptedLiveData.ts";
+import { scriptedLiveData } from "./scriptedLiveData.fixture.ts";
 import { hasServingLocations, newServingLocationsStore } from "./servingLocationsStore.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());

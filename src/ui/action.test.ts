@@ -3,7 +3,8 @@ import { runCleanupScope } from "../core/environment.ts";
 import { queryValidated } from "../form/form.ts";
 import { formField } from "../form/field.ts";
 import { recordForm } from "../form/recordForm.ts";
-import { type Action, fieldIdOf, runAction, triggerField, withFieldId } from "./action.ts";
+import { fieldIdOf, runAction, triggerField, withFieldId } from "./action.ts";
+import type { Action } from "./action.ts";
 
 test("an action runs with what the click tells it, under its id", () => {
   const heard: string[] = [];

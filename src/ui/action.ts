@@ -1,6 +1,8 @@
 import { constDyn } from "../fennic/dynamic.ts";
-import { newRef, type Ref } from "../fennic/ref.ts";
-import { type Form, form, type FormKind } from "../form/form.ts";
+import { newRef } from "../fennic/ref.ts";
+import type { Ref } from "../fennic/ref.ts";
+import { form } from "../form/form.ts";
+import type { Form, FormKind } from "../form/form.ts";
 import { pureResult } from "../form/result.ts";
 import type { FieldPath } from "../form/value.ts";
 

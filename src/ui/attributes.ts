@@ -2,7 +2,8 @@ import type { Prop } from "../fennic/dom/builder.ts";
 import { scheduleTimeout } from "../fennic/dom/later.ts";
 import { attr, combineProps, dynAttrUnless, dynAttrWhen, onDomEvent } from "../fennic/dom/props.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
-import { type Action, fieldIdOf } from "./action.ts";
+import { fieldIdOf } from "./action.ts";
+import type { Action } from "./action.ts";
 
 // Names by which outside test drivers find an element; nothing here reads them.
 export const dataFieldId = (id: string): Prop => attr("data-field-id", id);

@@ -23,7 +23,6 @@ import type { GlobalInfo, NewPhoneOrder } from "./globalInfo.ts";
 import { iconWith } from "./icon.ts";
 import {
   codePointIcon,
-  type Icon,
   iconNotificationsActive,
   iconPhone,
   iconPhoneInTalk,
@@ -31,6 +30,7 @@ import {
   iconWarning,
   iconWifiOff,
 } from "./icons.ts";
+import type { Icon } from "./icons.ts";
 import { isolated } from "./textLines.ts";
 import { badgeText } from "./userBadge.ts";
 

@@ -1,13 +1,16 @@
-import { el, type Prop, text } from "../fennic/dom/builder.ts";
+import { el, text } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { attachMdcComponent, material } from "../fennic/dom/materialComponent.ts";
 import { attr, dynAttr, dynClasses, onDomClick, withClass } from "../fennic/dom/props.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { translateText } from "../i18n/texts.ts";
-import { type Action, runAction, withFieldId, type WithFieldId } from "./action.ts";
+import { runAction, withFieldId } from "./action.ts";
+import type { Action, WithFieldId } from "./action.ts";
 import { dataFieldId, kitFieldIdAttr } from "./attributes.ts";
 import { iconWith } from "./icon.ts";
 import type { Icon } from "./icons.ts";
-import { linkElement, type LinkTarget } from "./link.ts";
+import { linkElement } from "./link.ts";
+import type { LinkTarget } from "./link.ts";
 
 /** What stands before and after a button's label. */
 export interface ButtonIcons {

@@ -11,14 +11,14 @@ import {
   dialogActions,
   dialogContent,
   dialogShell,
-  type DialogStatus,
   dialogSurface,
   formDialogSurface,
   makeDialog,
   makeSimpleDialog,
 } from "./dialog.ts";
+import type { DialogStatus } from "./dialog.ts";
 import { confirmDialog, messageBox, simpleMessage } from "./messageBox.ts";
-import { build, dialogOpened as opened, find, wait } from "./testPage.ts";
+import { build, dialogOpened as opened, find, wait } from "./testPage.fixture.ts";
 
 const dialogs = (): string[] => [...document.querySelectorAll("aside")].map((aside) => aside.textContent);
 const gone = () => vi.waitFor(() => expect(dialogs()).toEqual([]));

@@ -1,12 +1,15 @@
 import { onCleanup } from "../core/environment.ts";
 import { taskDone, taskStarted } from "../core/pageHooks.ts";
-import { el, type Prop } from "../fennic/dom/builder.ts";
+import { el } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../fennic/dom/dynWidget.ts";
 import { listenMdc, material, withMdcComponent } from "../fennic/dom/materialComponent.ts";
 import { mountInBody } from "../fennic/dom/mount.ts";
 import { attrs, withClass } from "../fennic/dom/props.ts";
-import { type Event, newRootEvent, subscribeEvent } from "../fennic/event.ts";
-import { newRef, type Ref } from "../fennic/ref.ts";
+import { newRootEvent, subscribeEvent } from "../fennic/event.ts";
+import type { Event } from "../fennic/event.ts";
+import { newRef } from "../fennic/ref.ts";
+import type { Ref } from "../fennic/ref.ts";
 import { elementMaker, onSubmitPrevent } from "../form/formLayout.ts";
 import { enterDialog, focusContent, watchPage } from "./dialogStack.ts";
 

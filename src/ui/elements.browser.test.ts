@@ -7,7 +7,8 @@ import { checkboxInput } from "../form/fieldOperations.ts";
 import { card, mainContent } from "./elements.ts";
 import { alwaysTrue, fixedFooter } from "./fixedFooter.ts";
 import { icon } from "./icon.ts";
-import { codePointIcon, type Icon, iconAdd, iconLocalShippingOutline, iconPercent } from "./icons.ts";
+import { codePointIcon, iconAdd, iconLocalShippingOutline, iconPercent } from "./icons.ts";
+import type { Icon } from "./icons.ts";
 import { actionLink, linkElement, newTabLink, routeLink, telLink } from "./link.ts";
 import { listCheckbox, listItemButton, listItemLink } from "./listItems.ts";
 

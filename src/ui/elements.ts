@@ -1,6 +1,8 @@
-import { el, type Prop, text } from "../fennic/dom/builder.ts";
+import { el, text } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { attr, attrs, withClass } from "../fennic/dom/props.ts";
-import { type ElementMaker, elementMaker } from "../form/formLayout.ts";
+import { elementMaker } from "../form/formLayout.ts";
+import type { ElementMaker } from "../form/formLayout.ts";
 import { mdcIndeterminateProgress } from "../form/mdcProgress.ts";
 
 const withOwnProps =

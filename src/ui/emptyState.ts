@@ -1,4 +1,5 @@
-import { el, type Prop, text } from "../fennic/dom/builder.ts";
+import { el, text } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { withClass } from "../fennic/dom/props.ts";
 import type { Action } from "./action.ts";
 import { leadingIcon, mdcButton } from "./buttons.ts";

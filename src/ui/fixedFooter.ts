@@ -1,6 +1,7 @@
 import { el } from "../fennic/dom/builder.ts";
 import { dynAttrUnless, withClass, withClassWhen } from "../fennic/dom/props.ts";
-import { constDyn, type Dynamic } from "../fennic/dynamic.ts";
+import { constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 import { container } from "./elements.ts";
 
 /** Spread from the start to the end, or all at the end. */

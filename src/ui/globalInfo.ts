@@ -1,4 +1,5 @@
-import { constDyn, type Dynamic } from "../fennic/dynamic.ts";
+import { constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 import type { RestaurantId } from "../model/ids.ts";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
 import type { AlertStore } from "../stores/alertStore.ts";

@@ -1,4 +1,5 @@
-import { el, type Prop, rawHtml, text } from "../fennic/dom/builder.ts";
+import { el, rawHtml, text } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../fennic/dom/dynWidget.ts";
 import { dynClassUnless, dynClassWhen } from "../fennic/dom/props.ts";
 import { constDyn, Dynamic } from "../fennic/dynamic.ts";

@@ -1,4 +1,5 @@
-import { el, type Prop } from "../fennic/dom/builder.ts";
+import { el } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { attr, attrs, combineProps, onDomClick } from "../fennic/dom/props.ts";
 
 /** What a link does: the attributes and listeners that make it do so. */

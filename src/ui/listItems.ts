@@ -1,13 +1,17 @@
-import { el, type Prop } from "../fennic/dom/builder.ts";
+import { el } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { attachMdcComponent, material } from "../fennic/dom/materialComponent.ts";
 import { attr, dynClassWhen, onDomClick, onDomClickRun, withClass } from "../fennic/dom/props.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import type { CheckboxInput } from "../form/fieldOperations.ts";
-import { mdcCheckbox, type MdcCheckboxOptions } from "../form/mdcCheckbox.ts";
-import { type Action, runAction } from "./action.ts";
+import { mdcCheckbox } from "../form/mdcCheckbox.ts";
+import type { MdcCheckboxOptions } from "../form/mdcCheckbox.ts";
+import { runAction } from "./action.ts";
+import type { Action } from "./action.ts";
 import { kitFieldIdAttr } from "./attributes.ts";
 import { listColCheckboxLabel } from "./elements.ts";
-import { linkElement, type LinkTarget } from "./link.ts";
+import { linkElement } from "./link.ts";
+import type { LinkTarget } from "./link.ts";
 
 const row = withClass("mdc-list-item list__item");
 const ripple = attachMdcComponent(material.MDCRipple);

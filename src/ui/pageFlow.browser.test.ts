@@ -2,9 +2,10 @@ import { expect, test } from "vitest";
 import { onCleanup } from "../core/environment.ts";
 import { text } from "../fennic/dom/builder.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
-import { type Event, newRootEvent } from "../fennic/event.ts";
+import { newRootEvent } from "../fennic/event.ts";
+import type { Event } from "../fennic/event.ts";
 import { composePage, runPageUntilResult } from "./pageFlow.ts";
-import { build } from "./testPage.ts";
+import { build } from "./testPage.fixture.ts";
 
 const never = new AbortController().signal;
 

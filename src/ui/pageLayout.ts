@@ -1,5 +1,6 @@
 import type { Prop } from "../fennic/dom/builder.ts";
-import { constDyn, type Dynamic } from "../fennic/dynamic.ts";
+import { constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 import type { GlobalInfo } from "./globalInfo.ts";
 
 /** What stands at the start of the toolbar; `Back` runs the page's own `navigationButtonClicked`. */

@@ -2,9 +2,11 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { Result } from "../core/result.ts";
 import { runCleanupScope } from "../core/environment.ts";
-import { pinDisplayState, type ShownPin } from "./pinEditionDialog.ts";
-import { type PinEntry, pinEntryDialog } from "./pinEntryDialog.ts";
-import { build, find, texts } from "./testPage.ts";
+import { pinDisplayState } from "./pinEditionDialog.ts";
+import type { ShownPin } from "./pinEditionDialog.ts";
+import { pinEntryDialog } from "./pinEntryDialog.ts";
+import type { PinEntry } from "./pinEntryDialog.ts";
+import { build, find, texts } from "./testPage.fixture.ts";
 
 const tooShort = "PIN must be 3-digit long";
 const error = (): readonly string[] => texts(".mdc-text-field-helper-line");

@@ -1,13 +1,8 @@
 import { parseDecimalInt } from "../core/number.ts";
 import type { Result } from "../core/result.ts";
 import { text } from "../fennic/dom/builder.ts";
-import {
-  inputValidValues,
-  type InputValue,
-  mdcTextInput,
-  newInputState,
-  setInputError,
-} from "../fennic/dom/mdcTextInput.ts";
+import { inputValidValues, mdcTextInput, newInputState, setInputError } from "../fennic/dom/mdcTextInput.ts";
+import type { InputValue } from "../fennic/dom/mdcTextInput.ts";
 import { withClass } from "../fennic/dom/props.ts";
 import { subscribeEvent } from "../fennic/event.ts";
 import { translateText, translateWith } from "../i18n/texts.ts";

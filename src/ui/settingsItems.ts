@@ -10,10 +10,12 @@ import { dataFieldId } from "./attributes.ts";
 import { listCol, listGroup, listItemDiv, listItemSecondaryText, listItemText } from "./elements.ts";
 import { listItemLabel, mdcListDiv, sectionHeader } from "./elements.ts";
 import { icon } from "./icon.ts";
-import { iconChevronRight, type Icon } from "./icons.ts";
+import { iconChevronRight } from "./icons.ts";
+import type { Icon } from "./icons.ts";
 import { actionLink } from "./link.ts";
 import { listItemLink } from "./listItems.ts";
-import { type Status, statusBadge } from "./status.ts";
+import { statusBadge } from "./status.ts";
+import type { Status } from "./status.ts";
 
 /** A heading above a list of rows. */
 export function settingsSection(title: string, rows: () => void): void {

@@ -1,16 +1,17 @@
 import { expect, test, vi } from "vitest";
-import { text as textSchema, unsafeDecode } from "../core/schema.ts";
+import { string as textSchema, unsafeDecode } from "../core/schema.ts";
 import { constDyn } from "../fennic/dynamic.ts";
 import { newRef } from "../fennic/ref.ts";
 import { RestaurantId } from "../model/ids.ts";
 import { OrderInfo } from "../model/orders/orderInfo.ts";
 import type { Badge } from "../model/orders/sideRecords.ts";
-import { wholeOrder } from "../model/orders/wholeOrder.ts";
+import { wholeOrder } from "../model/orders/wholeOrder.fixture.ts";
 import { makeSimpleDialog } from "./dialog.ts";
 import { addressPlace, coordinatesText, orderMapLocation, showMapDialog } from "./mapDialog.ts";
 import { selectDialog } from "./selectDialog.ts";
-import { build, find } from "./testPage.ts";
-import { initUserBadge, type UserBadgeRequest } from "./userBadge.ts";
+import { build, find } from "./testPage.fixture.ts";
+import { initUserBadge } from "./userBadge.ts";
+import type { UserBadgeRequest } from "./userBadge.ts";
 
 test("a choice is confirmed by the form, unless it isn't valid", () => {
   const selected = vi.fn<(value: string) => void>();

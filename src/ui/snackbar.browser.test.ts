@@ -4,8 +4,9 @@ import { el } from "../fennic/dom/builder.ts";
 import { attr, withClass } from "../fennic/dom/props.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
 import { newRootEvent } from "../fennic/event.ts";
-import { type SnackbarMessage, snackbarHost } from "./snackbar.ts";
-import { build, find, texts, wait } from "./testPage.ts";
+import { snackbarHost } from "./snackbar.ts";
+import type { SnackbarMessage } from "./snackbar.ts";
+import { build, find, texts, wait } from "./testPage.fixture.ts";
 
 function host() {
   const { event, fire } = newRootEvent<SnackbarMessage>();

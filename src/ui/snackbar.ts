@@ -2,15 +2,11 @@ import { onCleanup } from "../core/environment.ts";
 import { dynText, el, elWithNode } from "../fennic/dom/builder.ts";
 import { whenJustDyn } from "../fennic/dom/dynWidget.ts";
 import { scheduleTimeout } from "../fennic/dom/later.ts";
-import {
-  listenMdc,
-  type Material,
-  material,
-  newMdcComponent,
-  showMdcSnackbar,
-} from "../fennic/dom/materialComponent.ts";
+import { listenMdc, material, newMdcComponent, showMdcSnackbar } from "../fennic/dom/materialComponent.ts";
+import type { Material } from "../fennic/dom/materialComponent.ts";
 import { attr, attrs, dynAttr, onDomClick, onDomEvent, withClass } from "../fennic/dom/props.ts";
-import { type Event, subscribeEvent } from "../fennic/event.ts";
+import { subscribeEvent } from "../fennic/event.ts";
+import type { Event } from "../fennic/event.ts";
 import { newRef } from "../fennic/ref.ts";
 
 export interface SnackbarAction {

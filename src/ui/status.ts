@@ -1,8 +1,11 @@
-import { dynText, el, type Prop } from "../fennic/dom/builder.ts";
+import { dynText, el } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { attr, dynAttr, dynClasses, withClass } from "../fennic/dom/props.ts";
-import { constDyn, type Dynamic } from "../fennic/dynamic.ts";
+import { constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 import { iconWith } from "./icon.ts";
-import { type Icon, iconCheck, iconCheckCircle, iconClose, iconPause, iconPlayArrow, iconStop } from "./icons.ts";
+import { iconCheck, iconCheckCircle, iconClose, iconPause, iconPlayArrow, iconStop } from "./icons.ts";
+import type { Icon } from "./icons.ts";
 
 const kinds = {
   StatusSuccess: { class: "status--success", icon: iconCheck },

@@ -1,10 +1,12 @@
-import { el, type Prop } from "../fennic/dom/builder.ts";
+import { el } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { whenDyn } from "../fennic/dom/dynWidget.ts";
 import { scheduleTimeout } from "../fennic/dom/later.ts";
 import { attr, dynAttr, dynClassWhen, onDomEvent, withClass } from "../fennic/dom/props.ts";
 import { combine, dynChanges, forEachDyn } from "../fennic/dynamic.ts";
 import { subscribeEvent } from "../fennic/event.ts";
-import { newRef, type Ref } from "../fennic/ref.ts";
+import { newRef } from "../fennic/ref.ts";
+import type { Ref } from "../fennic/ref.ts";
 
 export interface SwipeableColumn {
   /** Its share of the width, against those of the tab's other columns. */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { el, text } from "../fennic/dom/builder.ts";
-import { build, find } from "./testPage.ts";
+import { build, find } from "./testPage.fixture.ts";
 import { isolated } from "./textLines.ts";
 
 const left = (node: Node, at: number): number => {

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { runBuilder, text } from "../fennic/dom/builder.ts";
 import { newRef } from "../fennic/ref.ts";
-import { makeTile, selectableTilesGrid, type TilesGridItem, tilesGrid, tilesHeading, type TileValue } from "./tiles.ts";
+import { makeTile, selectableTilesGrid, tilesGrid, tilesHeading } from "./tiles.ts";
+import type { TilesGridItem, TileValue } from "./tiles.ts";
 
 const tile = <V>(name: string, value: V) => makeTile({ widget: () => text(name), value, tooltip: name, testId: name });
 const marked = (page: Element): readonly string[] =>

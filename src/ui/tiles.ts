@@ -1,4 +1,5 @@
-import { el, type Prop } from "../fennic/dom/builder.ts";
+import { el } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../fennic/dom/dynWidget.ts";
 import { attr, combineProps, dynAttr, dynClassWhen, onDomClickRun, withClass } from "../fennic/dom/props.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";

@@ -6,11 +6,13 @@ import { newRef } from "../fennic/ref.ts";
 import { RestaurantId, ServingAreaId } from "../model/ids.ts";
 import { OrderInfo } from "../model/orders/orderInfo.ts";
 import type { RestaurantPhoneCall } from "../model/orders/phoneCall.ts";
-import { wholeOrder } from "../model/orders/wholeOrder.ts";
+import { wholeOrder } from "../model/orders/wholeOrder.fixture.ts";
 import type { AlertState, ShownAlert } from "../stores/alertStore.ts";
-import { emptyGlobalInfo, type GlobalInfo } from "./globalInfo.ts";
-import { defaultToolbar, type ToolbarSettings } from "./pageLayout.ts";
-import { build, find, texts } from "./testPage.ts";
+import { emptyGlobalInfo } from "./globalInfo.ts";
+import type { GlobalInfo } from "./globalInfo.ts";
+import { defaultToolbar } from "./pageLayout.ts";
+import type { ToolbarSettings } from "./pageLayout.ts";
+import { build, find, texts } from "./testPage.fixture.ts";
 import { appToolbar } from "./toolbar.ts";
 
 const order = unsafeDecode(OrderInfo, wholeOrder);

@@ -1,4 +1,5 @@
-import { dynText, el, type Prop, text } from "../fennic/dom/builder.ts";
+import { dynText, el, text } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../fennic/dom/dynWidget.ts";
 import { attr, dynAttr, withClass } from "../fennic/dom/props.ts";
 import { translateText } from "../i18n/texts.ts";
@@ -6,7 +7,8 @@ import { ariaLabel, dataFieldId, dataTestId, pressable } from "./attributes.ts";
 import { banners } from "./banners.ts";
 import type { GlobalInfo, NavigationButton } from "./globalInfo.ts";
 import { iconMarkup, iconWith } from "./icon.ts";
-import { type Icon, iconArrowBack, iconMenu } from "./icons.ts";
+import { iconArrowBack, iconMenu } from "./icons.ts";
+import type { Icon } from "./icons.ts";
 import { productLogo } from "./illustrations.ts";
 import { actionLink, linkElement } from "./link.ts";
 import type { ToolbarButton, ToolbarSettings } from "./pageLayout.ts";

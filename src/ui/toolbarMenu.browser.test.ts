@@ -5,7 +5,7 @@ import { newSlot } from "../fennic/dom/slot.ts";
 import { newRef } from "../fennic/ref.ts";
 import { dialogContent, dialogSurface, makeSimpleDialog } from "./dialog.ts";
 import { iconSort } from "./icons.ts";
-import { build, dialogOpened, drawn, find } from "./testPage.ts";
+import { build, dialogOpened, drawn, find } from "./testPage.fixture.ts";
 import { toolbarMenu, toolbarMenuAction, toolbarMenuToggle } from "./toolbarMenu.ts";
 
 const isOpen = (): boolean => document.querySelector(".mdc-menu-surface--open") !== null;

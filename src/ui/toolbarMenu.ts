@@ -1,15 +1,20 @@
-import { el, elWithNode, type Prop, text } from "../fennic/dom/builder.ts";
+import { el, elWithNode, text } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { whenDyn } from "../fennic/dom/dynWidget.ts";
-import { listenMdc, type Material, material, newMdcComponent } from "../fennic/dom/materialComponent.ts";
+import { listenMdc, material, newMdcComponent } from "../fennic/dom/materialComponent.ts";
+import type { Material } from "../fennic/dom/materialComponent.ts";
 import { attr, attrs, dynAttr, dynClassWhen, onDomEvent, withClass, withClassUnless } from "../fennic/dom/props.ts";
-import { constDyn, type Dynamic } from "../fennic/dynamic.ts";
-import { newRef, type Ref } from "../fennic/ref.ts";
+import { constDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import { newRef } from "../fennic/ref.ts";
+import type { Ref } from "../fennic/ref.ts";
 import { checkboxInput } from "../form/fieldOperations.ts";
 import { translateText } from "../i18n/texts.ts";
 import { ariaLabel, dataFieldId, dataTestId, pressable, testIdAttr } from "./attributes.ts";
 import { listCol, mdcList } from "./elements.ts";
 import { icon as showIcon, iconWith } from "./icon.ts";
-import { type Icon, iconCheck, iconMoreVert } from "./icons.ts";
+import { iconCheck, iconMoreVert } from "./icons.ts";
+import type { Icon } from "./icons.ts";
 import { actionWithEventLink, linkElement } from "./link.ts";
 import { listCheckbox, listItemLink } from "./listItems.ts";
 

@@ -5,7 +5,8 @@ import { withClass } from "../fennic/dom/props.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { translateText } from "../i18n/texts.ts";
 import type { RestaurantId } from "../model/ids.ts";
-import { allBadges, type Badge } from "../model/orders/sideRecords.ts";
+import { allBadges } from "../model/orders/sideRecords.ts";
+import type { Badge } from "../model/orders/sideRecords.ts";
 import { pressable } from "./attributes.ts";
 import { actionLink, linkElement } from "./link.ts";
 

@@ -1,6 +1,7 @@
 import { domEvent } from "../fennic/dom/builder.ts";
 import { refreshDynOn } from "../fennic/dom/dynWidget.ts";
-import { type Dynamic, holdUniqDyn } from "../fennic/dynamic.ts";
+import { holdUniqDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 
 export interface WindowSize {
   readonly width: number;

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { newRef } from "../../fennic/ref.ts";
 import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
-import { build, find, texts } from "../../ui/testPage.ts";
+import { build, find, texts } from "../../ui/testPage.fixture.ts";
 import { helpPage } from "./helpPage.ts";
 import { reportErrorPage } from "./reportErrorPage.ts";
 import type { ReportErrorEnv } from "./reportErrorPage.ts";

@@ -11,10 +11,10 @@ import { newRef } from "../../fennic/ref.ts";
 import type { ExternalCourierJob, ExternalCourierState } from "../../model/delivery/externalCourier.ts";
 import { DeliveryJobId, VatId } from "../../model/ids.ts";
 import { OrderInfo } from "../../model/orders/orderInfo.ts";
-import { wholeOrder } from "../../model/orders/wholeOrder.ts";
+import { wholeOrder } from "../../model/orders/wholeOrder.fixture.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { actionLink } from "../../ui/link.ts";
-import { build, drawn, find, texts } from "../../ui/testPage.ts";
+import { build, drawn, find, texts } from "../../ui/testPage.fixture.ts";
 import { orderDetailsView } from "./orderDetailsView.ts";
 import type { OrderCourier, OrderDeliveryStatus, OrderDetailsInput } from "./orderDetailsView.ts";
 

@@ -10,12 +10,12 @@ import type { ExternalCourierInfo, ExternalCourierJob } from "../../model/delive
 import { OrderId, ServingAreaId } from "../../model/ids.ts";
 import type { ItemInfo, ItemLifecycle } from "../../model/orders/item.ts";
 import { OrderInfo } from "../../model/orders/orderInfo.ts";
-import { wholeOrder } from "../../model/orders/wholeOrder.ts";
+import { wholeOrder } from "../../model/orders/wholeOrder.fixture.ts";
 import { emptyExternalCourierJobsStore } from "../../stores/deliveryStore.ts";
 import type { OrderStageHistory } from "../../stores/orderStages.ts";
 import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
-import { build, find, texts } from "../../ui/testPage.ts";
+import { build, find, texts } from "../../ui/testPage.fixture.ts";
 import { appToolbar } from "../../ui/toolbar.ts";
 import { incomingOrdersPage } from "./incomingOrdersPage.ts";
 import type { IncomingOrdersEnv } from "./incomingOrdersPage.ts";

@@ -6,7 +6,7 @@ import type { PrintCommand } from "../../model/printing/printCommand.ts";
 import { escPosCommandsOfDocument, escPosCommandsOfPrintCommand, printEscPos } from "./escPos.ts";
 import type { EscPosCommand, EscPosEncoding } from "./escPos.ts";
 import { orderPrintoutDocument } from "./order/orderPrintout.ts";
-import { sampleConfig } from "./order/printoutFixture.ts";
+import { sampleConfig } from "./order/printout.fixture.ts";
 import { sampleOrder } from "./order/sampleOrder.ts";
 import { accentFoldingTable } from "./render/characters.ts";
 import { testPrintout } from "./testPrintout.ts";

@@ -9,7 +9,7 @@ import type { PrintBackend } from "../../model/printing/hostPrinters.ts";
 import type { SetStaffTypeRequest, StaffAuthorizationInfo } from "../../model/staff/sessionRequests.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
-import { build, find, texts } from "../../ui/testPage.ts";
+import { build, find, texts } from "../../ui/testPage.fixture.ts";
 import { settingsPage } from "./settingsPage.ts";
 import type { SettingsEnv, SettingsState } from "./settingsPage.ts";
 

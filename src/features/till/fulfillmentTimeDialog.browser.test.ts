@@ -4,7 +4,7 @@ import { TZLabel } from "../../core/localDateTime.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
-import { build, dialogOpened, find, texts } from "../../ui/testPage.ts";
+import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
 import { makeFulfillmentTimeChoices } from "./fulfillmentTime.ts";
 import type { FulfillmentTimeChoice } from "./fulfillmentTime.ts";
 import { fulfillmentTimeDialogWidget } from "./fulfillmentTimeDialog.ts";

@@ -1,5 +1,5 @@
 import "./fulfillmentTimeDialog.css";
-import { Day } from "../../core/day.ts";
+import type { Day } from "../../core/day.ts";
 import { formatTimeHM, localDateTimeToUtc } from "../../core/localDateTime.ts";
 import type { LocalDateTime, TZLabel } from "../../core/localDateTime.ts";
 import { writeJsonText } from "../../core/jsonText.ts";

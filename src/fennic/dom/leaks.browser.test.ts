@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { cdp } from "vitest/browser";
-import { text as textKeys } from "../../core/schema.ts";
+import { string as textKeys } from "../../core/schema.ts";
 import { constDyn } from "../dynamic.ts";
 import { newRef } from "../ref.ts";
 import { addDomListener, dynText, el, runBuilder, text } from "./builder.ts";

@@ -124,12 +124,12 @@ export const setMdcOpen = (component: { open: boolean }, isOpen: boolean): void 
 export const closeMdcComponent = (component: { close(): void }): void => component.close();
 export const layoutMdcComponent = (component: { layout(): void }): void => component.layout();
 
-export interface SnackbarMessage {
+export interface MdcSnackbarText {
   /** Milliseconds, from 4000 to 10000. */
   readonly timeout: number;
   readonly message: string;
 }
-export function showMdcSnackbar(component: Material["MDCSnackbar"], { timeout, message }: SnackbarMessage): void {
+export function showMdcSnackbar(component: Material["MDCSnackbar"], { timeout, message }: MdcSnackbarText): void {
   component.timeoutMs = timeout;
   component.labelText = message;
   component.open();

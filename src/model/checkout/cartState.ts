@@ -1,4 +1,4 @@
-import { array, int, optional, record, sum, text } from "../../core/schema.ts";
+import { array, int, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { PromotionId, RestaurantId } from "../ids.ts";
 import { ProductKey } from "../menu/cartKeys.ts";
@@ -43,14 +43,14 @@ export const StoredPromotionalItem: Schema<StoredPromotionalItem> = storedPromot
 const storedCartItem = record({
   checkoutTrackingItem: optional(CheckoutTrackingItem),
   key: ProductKey,
-  note: optional(text),
+  note: optional(string),
   quantity: int,
 });
 export interface StoredCartItem extends TypeOf<typeof storedCartItem> {}
 export const StoredCartItem: Schema<StoredCartItem> = storedCartItem;
 
 const cartState = record({
-  couponCode: optional(text),
+  couponCode: optional(string),
   extraDiscount: optional(ExtraDiscount),
   items: array(StoredCartItem),
   promotionalItems: array(StoredPromotionalItem),

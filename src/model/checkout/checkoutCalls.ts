@@ -1,6 +1,6 @@
 import { nonEmpty } from "../../core/containers.ts";
 import { Money } from "../../core/money.ts";
-import { int, number, optional, record, text } from "../../core/schema.ts";
+import { int, number, optional, record, string } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { OrderId, RestaurantId } from "../ids.ts";
@@ -35,16 +35,16 @@ const splitDineInOrderRequest = record({
   orderId: OrderId,
   restaurantId: RestaurantId,
   source: OrderSplit,
-  userNote: optional(text),
+  userNote: optional(string),
 });
 export interface SplitDineInOrderRequest extends TypeOf<typeof splitDineInOrderRequest> {}
 export const SplitDineInOrderRequest: Schema<SplitDineInOrderRequest> = splitDineInOrderRequest;
 
-const findDeliveryAddressesByPhone = record({ phone: text, restaurantId: RestaurantId });
+const findDeliveryAddressesByPhone = record({ phone: string, restaurantId: RestaurantId });
 export interface FindDeliveryAddressesByPhone extends TypeOf<typeof findDeliveryAddressesByPhone> {}
 export const FindDeliveryAddressesByPhone: Schema<FindDeliveryAddressesByPhone> = findDeliveryAddressesByPhone;
 
-const streetAddress = record({ city: text, street: text, streetNumber: text });
+const streetAddress = record({ city: string, street: string, streetNumber: string });
 export interface StreetAddress extends TypeOf<typeof streetAddress> {}
 export const StreetAddress: Schema<StreetAddress> = streetAddress;
 
@@ -63,7 +63,7 @@ const deliveryInfo = record({
   distance: number,
   freeDeliveryThreshold: optional(Money),
   minOrderValue: Money,
-  zoneName: text,
+  zoneName: string,
 });
 /** What delivery to an address costs and takes; there is none outside all zones. */
 export interface DeliveryInfo extends TypeOf<typeof deliveryInfo> {}

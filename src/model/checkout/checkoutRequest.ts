@@ -1,6 +1,6 @@
 import { json, tuple } from "../../core/containers.ts";
 import { Money } from "../../core/money.ts";
-import { array, bool, int, optional, record, sum, text } from "../../core/schema.ts";
+import { array, bool, int, optional, record, sum, string } from "../../core/schema.ts";
 import type { Json, Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { stringKey, textMap } from "../../core/sortedMap.ts";
 import { UTCTime } from "../../core/utcTime.ts";
@@ -15,9 +15,9 @@ import { DeliveryAddress, DineInLocation } from "../places.ts";
 import { ExtraDiscount, PromotionalItem } from "./promotionalItem.ts";
 
 const checkoutCustomer = record({
-  email: optional(text),
-  fullName: text,
-  phone: optional(text),
+  email: optional(string),
+  fullName: string,
+  phone: optional(string),
   subscribeEmail: optional(bool),
   subscribeKorvaneEmail: optional(bool),
   subscribeKorvanePhone: optional(bool),
@@ -38,7 +38,7 @@ export type CheckoutFulfillmentMethod = SumOf<typeof checkoutFulfillmentMethod>;
 export const CheckoutFulfillmentMethod: Schema<CheckoutFulfillmentMethod> = checkoutFulfillmentMethod;
 
 const productItem = record({
-  note: optional(text),
+  note: optional(string),
   productKey: ProductKey,
   quantity: int,
   trackingId: optional(UUID),
@@ -52,11 +52,11 @@ export const OrderDraft: Schema<Json> = json;
 export type OrderDraft = Json;
 
 const checkoutRequest = record({
-  couponCodes: array(text),
+  couponCodes: array(string),
   customer: CheckoutCustomer,
   draft: optional(OrderDraft),
   extraDiscount: optional(ExtraDiscount),
-  fieldTestExperiments: optional(textMap(stringKey, text)),
+  fieldTestExperiments: optional(textMap(stringKey, string)),
   fulfillmentMethod: CheckoutFulfillmentMethod,
   isIosReviewMode: optional(bool),
   items: array(ProductItem),
@@ -70,7 +70,7 @@ const checkoutRequest = record({
   requestedFulfillmentTime: optional(UTCTime),
   restaurantId: RestaurantId,
   tip: optional(Tip),
-  userNote: optional(text),
+  userNote: optional(string),
   vatId: optional(VatId),
   waiterPin: secret(optional(int)),
 });

@@ -1,19 +1,19 @@
 import { nonEmpty, seconds } from "../../core/containers.ts";
 import type { NonEmpty } from "../../core/containers.ts";
 import { Money } from "../../core/money.ts";
-import { array, int, optional, record, sum, text } from "../../core/schema.ts";
+import { array, int, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { Currency } from "../../i18n/currency.ts";
 import { FatalError, SoftError } from "../menu/conversionErrors.ts";
 
-const validationError = record({ message: text, path: array(text) });
+const validationError = record({ message: string, path: array(string) });
 export interface ValidationError extends TypeOf<typeof validationError> {}
 export const ValidationError: Schema<ValidationError> = validationError;
 
 export const ValidationErrors = array(ValidationError);
 export type ValidationErrors = readonly ValidationError[];
 
-const paymentError = sum({ InvalidBlikCode: [], CardProcessingError: [], OtherError: [text] });
+const paymentError = sum({ InvalidBlikCode: [], CardProcessingError: [], OtherError: [string] });
 /** `OtherError` holds a message for the user. */
 export type PaymentError = SumOf<typeof paymentError>;
 export const PaymentError: Schema<PaymentError> = paymentError;
@@ -59,7 +59,7 @@ const checkoutError = sum({
   PromotionValidationErrors: [ValidationErrors],
   InvalidCoupon: [],
   /** `name` is the line's, when the backend gives one. */
-  ItemError: { groupIndex: int, itemError: ItemError, name: optional(text) },
+  ItemError: { groupIndex: int, itemError: ItemError, name: optional(string) },
   ProductsNotAvailable: [],
   FodAlreadyOrderedToAddress: [],
   ExtraDiscountNotAllowed: [],

@@ -1,5 +1,5 @@
 import { decodeJsonTextMaybe, writeJsonText } from "../../core/jsonText.ts";
-import { bool, enumeration, int, isObject, optional, sum, text } from "../../core/schema.ts";
+import { bool, enumeration, int, isObject, optional, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { MenuFulfillmentMethod } from "../menu/vocabulary.ts";
@@ -19,26 +19,26 @@ export type NewOrderTab = TypeOf<typeof NewOrderTab>;
 /** What an order's draft holds, each under its key as a JSON text. */
 export const draftItems = {
   addedLastOrder: bool,
-  apartmentNumber: text,
+  apartmentNumber: string,
   cartState: CartState,
-  city: text,
+  city: string,
   /** As typed. */
-  deliveryPrice: text,
+  deliveryPrice: string,
   dineInLocation: optional(DineInLocation),
-  floor: text,
+  floor: string,
   forceCustomDeliveryPrice: bool,
   fulfillmentMethod: MenuFulfillmentMethod,
   fulfillmentTime: FulfillmentTimeId,
   origin: OrderOrigin,
   paymentMethod: PaymentMethod,
-  phone: optional(text),
-  street: text,
-  streetNumber: text,
+  phone: optional(string),
+  street: string,
+  streetNumber: string,
   tab: NewOrderTab,
   table: optional(int),
-  userName: text,
-  userNote: optional(text),
-  vatId: optional(text),
+  userName: string,
+  userNote: optional(string),
+  vatId: optional(string),
 } as const;
 export type DraftKey = keyof typeof draftItems;
 export type DraftItem<K extends DraftKey> = TypeOf<(typeof draftItems)[K]>;

@@ -1,5 +1,5 @@
 import { Money } from "../../core/money.ts";
-import { array, bool, int, optional, record, sum, text } from "../../core/schema.ts";
+import { array, bool, int, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { PromotionId } from "../ids.ts";
 
@@ -7,7 +7,7 @@ const extraDiscountPrize = sum({ PriceDiscount: [Money], PercentageDiscount: [in
 export type ExtraDiscountPrize = SumOf<typeof extraDiscountPrize>;
 export const ExtraDiscountPrize: Schema<ExtraDiscountPrize> = extraDiscountPrize;
 
-const extraDiscount = record({ name: text, prize: ExtraDiscountPrize });
+const extraDiscount = record({ name: string, prize: ExtraDiscountPrize });
 /** A discount that staff grant at the till. */
 export interface ExtraDiscount extends TypeOf<typeof extraDiscount> {}
 export const ExtraDiscount: Schema<ExtraDiscount> = extraDiscount;
@@ -17,7 +17,7 @@ const productReference = record({ productGroupIndex: int, productSequenceNum: in
 export interface ProductReference extends TypeOf<typeof productReference> {}
 export const ProductReference: Schema<ProductReference> = productReference;
 
-const promotionalItemInput = sum({ FreeProductInput: { selection: text }, NoInput: [] });
+const promotionalItemInput = sum({ FreeProductInput: { selection: string }, NoInput: [] });
 /** What was chosen for a promotion: the name of the free product, if it has one to give. */
 export type PromotionalItemInput = SumOf<typeof promotionalItemInput>;
 export const PromotionalItemInput: Schema<PromotionalItemInput> = promotionalItemInput;

@@ -11,7 +11,7 @@ import {
   plain,
   record,
   sum,
-  text,
+  string,
 } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
@@ -30,7 +30,7 @@ const trip = record({
   driverId: optional(StaffId),
   finishedAt: optional(UTCTime),
   id: TripId,
-  note: optional(text),
+  note: optional(string),
   startedAt: optional(UTCTime),
   status: TripStatus,
   updatedAt: UTCTime,
@@ -46,7 +46,7 @@ const driverPosition = record({
   coordinates: Coordinates,
   isFromMockProvider: optional(bool),
   mockLocationsEnabled: optional(bool),
-  provider: text,
+  provider: string,
   speed: optional(number),
   time: UTCTime,
 });
@@ -60,9 +60,9 @@ export interface DriverLocation extends TypeOf<typeof driverLocation> {}
 export const DriverLocation: Schema<DriverLocation> = driverLocation;
 
 const driverInfo = record({
-  name: text,
+  name: string,
   onDuty: bool,
-  phoneNumber: optional(text),
+  phoneNumber: optional(string),
   restaurantIds: array(RestaurantId),
   staffId: StaffId,
   updatedAt: UTCTime,
@@ -71,8 +71,8 @@ export interface DriverInfo extends TypeOf<typeof driverInfo> {}
 export const DriverInfo: Schema<DriverInfo> = driverInfo;
 
 const deliveryRef = sum({
-  OrderDelivery: { orderId: OrderId, shortOrderId: optional(text) },
-  ExternalDelivery: { externalId: optional(text), source: text },
+  OrderDelivery: { orderId: OrderId, shortOrderId: optional(string) },
+  ExternalDelivery: { externalId: optional(string), source: string },
   OtherDelivery: [],
 });
 /** What a job delivers: an order, an order of the outside system named by `source`, or neither. */
@@ -82,7 +82,7 @@ export const DeliveryRef: Schema<DeliveryRef> = deliveryRef;
 export const FailureGuilty = enumeration(["Customer", "Driver", "Restaurant", "Unknown"]);
 export type FailureGuilty = TypeOf<typeof FailureGuilty>;
 
-const failureReason = record({ guilty: FailureGuilty, reason: optional(text) });
+const failureReason = record({ guilty: FailureGuilty, reason: optional(string) });
 export interface FailureReason extends TypeOf<typeof failureReason> {}
 export const FailureReason: Schema<FailureReason> = failureReason;
 
@@ -105,9 +105,9 @@ export const DeliveryStatus: Schema<DeliveryStatus> = deliveryStatus;
 const destinationSummary = record({
   address: optional(DeliveryAddress),
   deliveryCostForRestaurant: optional(Money),
-  deliveryZoneName: optional(text),
-  name: optional(text),
-  phone: optional(text),
+  deliveryZoneName: optional(string),
+  name: optional(string),
+  phone: optional(string),
 });
 export interface DestinationSummary extends TypeOf<typeof destinationSummary> {}
 export const DestinationSummary: Schema<DestinationSummary> = destinationSummary;
@@ -140,14 +140,14 @@ export const TripRef: Schema<TripRef> = tripRef;
 const deliveryJob = record({
   createdAt: UTCTime,
   currency: Currency,
-  customerRemarks: optional(text),
+  customerRemarks: optional(string),
   deliveryAtExactTime: bool,
   deliveryRef: DeliveryRef,
   deliveryTime: optional(UTCTime),
   destination: DestinationSummary,
   id: DeliveryJobId,
   index: int,
-  note: optional(text),
+  note: optional(string),
   paymentDue: Money,
   paymentMethod: DeliveryPaymentMethod,
   restaurantId: RestaurantId,

@@ -1,6 +1,6 @@
 import { Day } from "../../core/day.ts";
 import { Money } from "../../core/money.ts";
-import { array, bool, int, optional, record, sum, text } from "../../core/schema.ts";
+import { array, bool, int, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { Currency } from "../../i18n/currency.ts";
@@ -47,15 +47,15 @@ export const StateUpdate: Schema<StateUpdate> = stateUpdate;
 
 const createDeliveryJobRequest = record({
   currency: Currency,
-  customerNote: optional(text),
+  customerNote: optional(string),
   deliveryAtExactTime: bool,
   deliveryRef: DeliveryRef,
   deliveryTime: optional(UTCTime),
   destinationAddress: optional(DeliveryAddress),
-  destinationName: text,
-  destinationPhone: optional(text),
-  destinationZoneName: optional(text),
-  note: optional(text),
+  destinationName: string,
+  destinationPhone: optional(string),
+  destinationZoneName: optional(string),
+  note: optional(string),
   paymentDue: Money,
   paymentMethod: DeliveryPaymentMethod,
   restaurantId: RestaurantId,
@@ -95,7 +95,7 @@ const changePaymentMethodRequest = record({ deliveryJobId: DeliveryJobId, paymen
 export interface ChangePaymentMethodRequest extends TypeOf<typeof changePaymentMethodRequest> {}
 export const ChangePaymentMethodRequest: Schema<ChangePaymentMethodRequest> = changePaymentMethodRequest;
 
-const changeDeliveryJobNoteRequest = record({ deliveryJobId: DeliveryJobId, note: optional(text) });
+const changeDeliveryJobNoteRequest = record({ deliveryJobId: DeliveryJobId, note: optional(string) });
 export interface ChangeDeliveryJobNoteRequest extends TypeOf<typeof changeDeliveryJobNoteRequest> {}
 export const ChangeDeliveryJobNoteRequest: Schema<ChangeDeliveryJobNoteRequest> = changeDeliveryJobNoteRequest;
 
@@ -122,7 +122,7 @@ const changeTripStatusRequest = record({ tripId: TripId, tripStatus: TripStatus 
 export interface ChangeTripStatusRequest extends TypeOf<typeof changeTripStatusRequest> {}
 export const ChangeTripStatusRequest: Schema<ChangeTripStatusRequest> = changeTripStatusRequest;
 
-const changeTripNoteRequest = record({ note: optional(text), tripId: TripId });
+const changeTripNoteRequest = record({ note: optional(string), tripId: TripId });
 export interface ChangeTripNoteRequest extends TypeOf<typeof changeTripNoteRequest> {}
 export const ChangeTripNoteRequest: Schema<ChangeTripNoteRequest> = changeTripNoteRequest;
 
@@ -147,7 +147,7 @@ export const GetDriverAccountHistoryRequest: Schema<GetDriverAccountHistoryReque
 const createNewDriverTransactionRequest = record({
   amount: Money,
   driverId: StaffId,
-  note: optional(text),
+  note: optional(string),
   transactionType: AccountTransactionType,
 });
 export interface CreateNewDriverTransactionRequest extends TypeOf<typeof createNewDriverTransactionRequest> {}

@@ -1,6 +1,6 @@
 import { seconds } from "../../core/containers.ts";
 import { Money } from "../../core/money.ts";
-import { array, enumeration, int, number, optional, record, sum, text } from "../../core/schema.ts";
+import { array, enumeration, int, number, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { StaffId, TransactionId, TripId } from "../ids.ts";
@@ -54,7 +54,7 @@ const accountTransactionType = sum({
     tripId: TripId,
     tripTransactionType: TripTransactionType,
   },
-  CalculatedEarnings: { formula: LinearFormula, formulaName: text, input: EarningsInput, period: Period },
+  CalculatedEarnings: { formula: LinearFormula, formulaName: string, input: EarningsInput, period: Period },
 });
 /** The first five are entered by hand, the other two made by the backend. */
 export type AccountTransactionType = SumOf<typeof accountTransactionType>;
@@ -64,7 +64,7 @@ const accountTransaction = record({
   amount: Money,
   createdAt: UTCTime,
   driverId: StaffId,
-  note: optional(text),
+  note: optional(string),
   transactionId: TransactionId,
   transactionType: AccountTransactionType,
 });

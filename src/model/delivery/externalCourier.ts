@@ -1,5 +1,5 @@
 import { Money } from "../../core/money.ts";
-import { bool, enumeration, int, newtype, optional, record, sum, text } from "../../core/schema.ts";
+import { bool, enumeration, int, newtype, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { Currency } from "../../i18n/currency.ts";
@@ -30,9 +30,9 @@ const externalCourierInfo = record({
   currency: optional(Currency),
   eta: optional(int),
   etaUTC: optional(UTCTime),
-  externalId: optional(text),
+  externalId: optional(string),
   price: optional(Money),
-  providerName: text,
+  providerName: string,
   state: ExternalCourierState,
 });
 /** What every offer and booked job tells; `eta` is in minutes. */
@@ -40,7 +40,7 @@ export interface ExternalCourierInfo extends TypeOf<typeof externalCourierInfo> 
 export const ExternalCourierInfo: Schema<ExternalCourierInfo> = externalCourierInfo;
 
 /** A courier service's own identifier of an offer or delivery. */
-export const ExternalDeliveryId = newtype("ExternalDeliveryId", text);
+export const ExternalDeliveryId = newtype("ExternalDeliveryId", string);
 export type ExternalDeliveryId = TypeOf<typeof ExternalDeliveryId>;
 
 const externalCourier = sum({
@@ -85,22 +85,22 @@ const updateExternalCourier = record({
 export interface UpdateExternalCourier extends TypeOf<typeof updateExternalCourier> {}
 export const UpdateExternalCourier: Schema<UpdateExternalCourier> = updateExternalCourier;
 
-const courierProviderClientError = sum({ ProviderError: { message: text }, ConnectionError: { message: text } });
+const courierProviderClientError = sum({ ProviderError: { message: string }, ConnectionError: { message: string } });
 /** The service answered with an error, or could not be reached. */
 export type CourierProviderClientError = SumOf<typeof courierProviderClientError>;
 export const CourierProviderClientError: Schema<CourierProviderClientError> = courierProviderClientError;
 
 // The details of the two calls' errors, each named after its error.
 
-const getExternalCouriersClientError = record({ courierProviderName: text, error: CourierProviderClientError });
+const getExternalCouriersClientError = record({ courierProviderName: string, error: CourierProviderClientError });
 export interface GetExternalCouriersClientError extends TypeOf<typeof getExternalCouriersClientError> {}
 export const GetExternalCouriersClientError: Schema<GetExternalCouriersClientError> = getExternalCouriersClientError;
 
-const updateExternalCourierClientError = record({ courierProviderName: text, error: CourierProviderClientError });
+const updateExternalCourierClientError = record({ courierProviderName: string, error: CourierProviderClientError });
 export interface UpdateExternalCourierClientError extends TypeOf<typeof updateExternalCourierClientError> {}
 export const UpdateExternalCourierClientError: Schema<UpdateExternalCourierClientError> =
   updateExternalCourierClientError;
 
-const courierCannotHandlePaymentError = record({ message: text });
+const courierCannotHandlePaymentError = record({ message: string });
 export interface CourierCannotHandlePaymentError extends TypeOf<typeof courierCannotHandlePaymentError> {}
 export const CourierCannotHandlePaymentError: Schema<CourierCannotHandlePaymentError> = courierCannotHandlePaymentError;

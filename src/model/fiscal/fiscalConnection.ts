@@ -1,9 +1,9 @@
-import { array, bool, int, make, optional, record, sum, text } from "../../core/schema.ts";
+import { array, bool, int, make, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { PrinterId, RestaurantId, VatId } from "../ids.ts";
 import { BluetoothDeviceInfo } from "../printing/hostPrinters.ts";
 
-const wkfAuth = record({ orgNip: text, vendorDeviceId: text, vendorId: text });
+const wkfAuth = record({ orgNip: string, vendorDeviceId: string, vendorId: string });
 /** What a virtual cash register knows this terminal by. */
 export interface WkfAuth extends TypeOf<typeof wkfAuth> {}
 export const WkfAuth: Schema<WkfAuth> = wkfAuth;
@@ -23,13 +23,13 @@ export const NonFiscalPrinterRef: Schema<NonFiscalPrinterRef> = make<NonFiscalPr
       : nonFiscalPrinterRef.read(json, form),
 });
 
-const networkPrinter = { cashDrawerEnabled: optional(bool), host: text, port: int };
+const networkPrinter = { cashDrawerEnabled: optional(bool), host: string, port: int };
 const fiscalConnection = sum({
   POSNET: networkPrinter,
   Novitus: networkPrinter,
   ElZab: networkPrinter,
   /** The virtual cash register. */
-  WKF: { auth: optional(WkfAuth), host: text, nonFiscalPrinter: optional(NonFiscalPrinterRef), port: int },
+  WKF: { auth: optional(WkfAuth), host: string, nonFiscalPrinter: optional(NonFiscalPrinterRef), port: int },
   /** Only pretends to print. */
   Dummy: [],
 });
@@ -51,6 +51,6 @@ const getWkfConfigRequest = record({ restaurantIds: array(RestaurantId) });
 export interface GetWkfConfigRequest extends TypeOf<typeof getWkfConfigRequest> {}
 export const GetWkfConfigRequest: Schema<GetWkfConfigRequest> = getWkfConfigRequest;
 
-const getWkfConfigResponse = record({ orgNip: VatId, vendorId: text });
+const getWkfConfigResponse = record({ orgNip: VatId, vendorId: string });
 export interface GetWkfConfigResponse extends TypeOf<typeof getWkfConfigResponse> {}
 export const GetWkfConfigResponse: Schema<GetWkfConfigResponse> = getWkfConfigResponse;

@@ -1,5 +1,5 @@
 import { Money } from "../../core/money.ts";
-import { array, enumeration, number, optional, record, text } from "../../core/schema.ts";
+import { array, enumeration, number, optional, record, string } from "../../core/schema.ts";
 import type { Json, TypeOf } from "../../core/schema.ts";
 import { VatRate } from "../menu/vocabulary.ts";
 
@@ -18,12 +18,12 @@ export type ReceiptPaymentKind = TypeOf<typeof ReceiptPaymentKind>;
 /** Whether the receipt's own discounts stay or are spread over its lines, for devices that know none but these. */
 export type ReceiptDiscountMode = "KeepReceiptDiscounts" | "DistributeReceiptDiscounts";
 
-const discount = record({ name: text, value: Money }); // lowers the amount; a negative one is a surcharge
+const discount = record({ name: string, value: Money }); // lowers the amount; a negative one is a surcharge
 const writtenItem = record({
-  description: optional(text),
+  description: optional(string),
   discount: optional(discount),
   price: Money,
-  productName: text,
+  productName: string,
   quantity: number,
   /** Before the discount. */
   total: Money,
@@ -31,11 +31,11 @@ const writtenItem = record({
 });
 const writtenReceipt = record({
   discounts: array(discount),
-  footerExtra: record({ info: array(text), orderNumber: optional(text) }),
+  footerExtra: record({ info: array(string), orderNumber: optional(string) }),
   items: array(writtenItem),
-  paymentMethod: array(record({ amount: Money, description: optional(text), id: ReceiptPaymentKind })),
+  paymentMethod: array(record({ amount: Money, description: optional(string), id: ReceiptPaymentKind })),
   total: Money,
-  vatId: optional(text),
+  vatId: optional(string),
 });
 
 export interface ReceiptItem extends Omit<TypeOf<typeof writtenItem>, "productName"> {

@@ -1,4 +1,4 @@
-import { enumeration, optional, record, sum, text } from "../../core/schema.ts";
+import { enumeration, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 
 /** The public registers that the backend can ask. */
@@ -15,34 +15,34 @@ export const LegalForm = enumeration([
 export type LegalForm = TypeOf<typeof LegalForm>;
 
 const fetchCompanyDataRequest = record({
-  krsNumber: optional(text),
+  krsNumber: optional(string),
   registry: optional(CompanyRegistry),
-  vatId: optional(text),
+  vatId: optional(string),
 });
 export interface FetchCompanyDataRequest extends TypeOf<typeof fetchCompanyDataRequest> {}
 export const FetchCompanyDataRequest: Schema<FetchCompanyDataRequest> = fetchCompanyDataRequest;
 
 const fetchCompanyDataResponse = record({
-  apartmentNumber: optional(text),
-  city: optional(text),
-  krsCourt: optional(text),
-  krsNumber: optional(text),
+  apartmentNumber: optional(string),
+  city: optional(string),
+  krsCourt: optional(string),
+  krsNumber: optional(string),
   legalForm: optional(LegalForm),
-  name: optional(text),
-  nip: optional(text),
-  postcode: optional(text),
-  regon: optional(text),
-  street: optional(text),
-  streetNumber: optional(text),
-  voivodeship: optional(text),
+  name: optional(string),
+  nip: optional(string),
+  postcode: optional(string),
+  regon: optional(string),
+  street: optional(string),
+  streetNumber: optional(string),
+  voivodeship: optional(string),
 });
 export interface FetchCompanyDataResponse extends TypeOf<typeof fetchCompanyDataResponse> {}
 export const FetchCompanyDataResponse: Schema<FetchCompanyDataResponse> = fetchCompanyDataResponse;
 
 const companyRegistryError = sum({
-  InvalidRequest: { error: text },
+  InvalidRequest: { error: string },
   CompanyNotFoundIn: { registry: CompanyRegistry },
-  CompanyRegistryError: { message: text, registry: CompanyRegistry },
+  CompanyRegistryError: { message: string, registry: CompanyRegistry },
   InconsistentDataInCompanyRegistries: [],
 });
 /** The details of a failed look-up. */

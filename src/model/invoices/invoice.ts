@@ -1,7 +1,7 @@
 import { nonEmpty, tuple } from "../../core/containers.ts";
 import { Day } from "../../core/day.ts";
 import { Money } from "../../core/money.ts";
-import { array, enumeration, number, optional, record, sum, text } from "../../core/schema.ts";
+import { array, enumeration, number, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { pairMap } from "../../core/sortedMap.ts";
 import { Currency } from "../../i18n/currency.ts";
@@ -23,13 +23,13 @@ const invoicePaymentInfo = sum({
 export type InvoicePaymentInfo = SumOf<typeof invoicePaymentInfo>;
 export const InvoicePaymentInfo: Schema<InvoicePaymentInfo> = invoicePaymentInfo;
 
-const invoiceItemDiscount = record({ name: text, value: Money });
+const invoiceItemDiscount = record({ name: string, value: Money });
 export interface InvoiceItemDiscount extends TypeOf<typeof invoiceItemDiscount> {}
 export const InvoiceItemDiscount: Schema<InvoiceItemDiscount> = invoiceItemDiscount;
 
 const invoiceItem = record({
   discounts: array(InvoiceItemDiscount),
-  name: text,
+  name: string,
   quantity: number,
   total: Money,
   vatRate: VatRate,
@@ -41,7 +41,7 @@ const invoiceItems = record({ items: nonEmpty(InvoiceItem), serviceType: Invoice
 export interface InvoiceItems extends TypeOf<typeof invoiceItems> {}
 export const InvoiceItems: Schema<InvoiceItems> = invoiceItems;
 
-const invoiceDiscountItem = record({ name: text, value: Money });
+const invoiceDiscountItem = record({ name: string, value: Money });
 export interface InvoiceDiscountItem extends TypeOf<typeof invoiceDiscountItem> {}
 export const InvoiceDiscountItem: Schema<InvoiceDiscountItem> = invoiceDiscountItem;
 
@@ -50,14 +50,14 @@ export interface InvoiceDiscountItems extends TypeOf<typeof invoiceDiscountItems
 export const InvoiceDiscountItems: Schema<InvoiceDiscountItems> = invoiceDiscountItems;
 
 const companyData = record({
-  apartmentNumber: optional(text),
-  bdo: optional(text),
-  city: text,
-  name: text,
-  nip: text,
-  postCode: text,
-  street: text,
-  streetNumber: text,
+  apartmentNumber: optional(string),
+  bdo: optional(string),
+  city: string,
+  name: string,
+  nip: string,
+  postCode: string,
+  street: string,
+  streetNumber: string,
 });
 /** Who issues or buys. */
 export interface CompanyData extends TypeOf<typeof companyData> {}
@@ -70,9 +70,9 @@ export const MoneyWithVat: Schema<MoneyWithVat> = moneyWithVat;
 const atRate = tuple(VatRate, MoneyWithVat);
 const itemsWithVAT = record({
   /** A discount's name and amount, and how it splits over the rates. */
-  discounts: array(tuple(tuple(text, Money), array(atRate))),
-  itemDiscounts: array(tuple(text, atRate)),
-  items: nonEmpty(tuple(text, atRate)),
+  discounts: array(tuple(tuple(string, Money), array(atRate))),
+  itemDiscounts: array(tuple(string, atRate)),
+  items: nonEmpty(tuple(string, atRate)),
   total: MoneyWithVat,
   vatRateSums: array(atRate),
 });
@@ -84,20 +84,20 @@ export interface InvoiceDocument extends TypeOf<typeof invoiceDocument> {}
 export const InvoiceDocument: Schema<InvoiceDocument> = invoiceDocument;
 
 const invoice = record({
-  accountNumber: optional(text),
+  accountNumber: optional(string),
   buyer: CompanyData,
   currency: Currency,
   document: InvoiceDocument,
   dueDate: Day,
-  invoiceNumber: text,
+  invoiceNumber: string,
   issueDate: Day,
   issuer: CompanyData,
   items: ItemsWithVAT,
-  note: optional(text),
+  note: optional(string),
   orderId: OrderId,
   payment: InvoicePaymentInfo,
   saleDate: Day,
-  sentToEmail: optional(text),
+  sentToEmail: optional(string),
   serviceType: optional(InvoiceServiceType),
 });
 export interface Invoice extends TypeOf<typeof invoice> {}

@@ -3,7 +3,7 @@ import { unsafeDecode } from "../../core/schema.ts";
 import type { Any, Json } from "../../core/schema.ts";
 import { validDyn } from "../../form/value.ts";
 import { translateText } from "../../i18n/texts.ts";
-import { examineSchema } from "../examineSchema.ts";
+import { examineSchema } from "../examineSchema.fixture.ts";
 import { CompanyRegistryError, FetchCompanyDataRequest } from "./companyRegistry.ts";
 import { Invoice, InvoicePaymentInfo } from "./invoice.ts";
 import { CreateInvoiceRequest } from "./invoiceRequests.ts";

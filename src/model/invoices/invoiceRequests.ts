@@ -1,5 +1,5 @@
 import { Day } from "../../core/day.ts";
-import { optional, record, text } from "../../core/schema.ts";
+import { optional, record, string } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
 import { OrderId } from "../ids.ts";
 import {
@@ -19,7 +19,7 @@ const createInvoiceRequest = record({
   dueDate: optional(Day),
   issueDate: Day,
   items: InvoiceItems,
-  note: optional(text),
+  note: optional(string),
   orderId: OrderId,
   payment: optional(InvoicePaymentInfo),
   paymentMethod: InvoicePaymentMethod,
@@ -48,6 +48,6 @@ const getInvoiceDataResponse = record({ invoiceData: optional(Invoice) });
 export interface GetInvoiceDataResponse extends TypeOf<typeof getInvoiceDataResponse> {}
 export const GetInvoiceDataResponse: Schema<GetInvoiceDataResponse> = getInvoiceDataResponse;
 
-const invoiceSendByEmailRequest = record({ email: text, invoiceHtml: text, orderId: OrderId });
+const invoiceSendByEmailRequest = record({ email: string, invoiceHtml: string, orderId: OrderId });
 export interface InvoiceSendByEmailRequest extends TypeOf<typeof invoiceSendByEmailRequest> {}
 export const InvoiceSendByEmailRequest: Schema<InvoiceSendByEmailRequest> = invoiceSendByEmailRequest;

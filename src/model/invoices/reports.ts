@@ -1,6 +1,6 @@
 import { Day } from "../../core/day.ts";
 import { Money } from "../../core/money.ts";
-import { array, int, record, text } from "../../core/schema.ts";
+import { array, int, record, string } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
 import { pairMap, set } from "../../core/sortedMap.ts";
 import { RestaurantId } from "../ids.ts";
@@ -29,7 +29,7 @@ const getCategoryReportDataRequest = record({ from: Day, restaurantId: Restauran
 export interface GetCategoryReportDataRequest extends TypeOf<typeof getCategoryReportDataRequest> {}
 export const GetCategoryReportDataRequest: Schema<GetCategoryReportDataRequest> = getCategoryReportDataRequest;
 
-const categorySummary = record({ categoryName: text, quantity: int, total: Money });
+const categorySummary = record({ categoryName: string, quantity: int, total: Money });
 export interface CategorySummary extends TypeOf<typeof categorySummary> {}
 export const CategorySummary: Schema<CategorySummary> = categorySummary;
 

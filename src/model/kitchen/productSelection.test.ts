@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { decodeJsonValue } from "../../core/jsonText.ts";
 import type { Any, JsonObject } from "../../core/schema.ts";
-import { examineSchema } from "../examineSchema.ts";
+import { examineSchema } from "../examineSchema.fixture.ts";
 import {
   AdditionalProductsInPrintedOrder,
   EveryOtherProduct,

@@ -3,12 +3,11 @@ import { unsafeDecode } from "../../core/schema.ts";
 import type { Json } from "../../core/schema.ts";
 import { RestaurantId } from "../ids.ts";
 import { Catalogue } from "../menu/catalogue.ts";
-import { menuIds as ids, wholeCatalogue } from "../menu/wholeMenu.ts";
+import { menuIds as ids, wholeCatalogue } from "../menu/wholeMenu.fixture.ts";
 import { ItemInfo } from "../orders/item.ts";
 import { Printables } from "../printing/printer.ts";
 import { DisplayConfig } from "./displayConfig.ts";
 import {
-  type AppliedSelection,
   isItemInProductSelection,
   kdsProductSelectionSource,
   normalizeCatalogueName,
@@ -18,6 +17,7 @@ import {
   productExplicitlyIncluded,
   runCatalogueQuery,
 } from "./selectItems.ts";
+import type { AppliedSelection } from "./selectItems.ts";
 
 const { category: _, ...cola } = wholeCatalogue.products[ids.cola]!;
 const catalogue = unsafeDecode(Catalogue, {

@@ -1,7 +1,7 @@
 import { nonEmpty } from "../../core/containers.ts";
 import { Money } from "../../core/money.ts";
 import { multiSet } from "../../core/multiSet.ts";
-import { optional, record, sum, text } from "../../core/schema.ts";
+import { optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { menuEntityKey, textMap } from "../../core/sortedMap.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
@@ -33,7 +33,7 @@ export interface CartComboKey extends TypeOf<typeof cartComboKey> {}
 export const CartComboKey: Schema<CartComboKey> = cartComboKey;
 
 // The ordering goes by name, price and rate, which is also the order of the labels.
-const customProductKey = record({ name: text, price: Money, vatRate: optional(VatRate) });
+const customProductKey = record({ name: string, price: Money, vatRate: optional(VatRate) });
 /** A product typed in at the till. */
 export interface CustomProductKey extends TypeOf<typeof customProductKey> {}
 export const CustomProductKey: Schema<CustomProductKey> = customProductKey;

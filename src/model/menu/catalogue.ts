@@ -1,5 +1,5 @@
 import { Money } from "../../core/money.ts";
-import { array, bool, enumeration, optional, record, sum, text } from "../../core/schema.ts";
+import { array, bool, enumeration, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { menuEntityKey, set, textMap } from "../../core/sortedMap.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
@@ -13,13 +13,13 @@ import { MenuSection } from "./section.ts";
 import { MenuConsumer } from "./vocabulary.ts";
 import { WeeklyAvailability } from "./weeklyAvailability.ts";
 
-const availabilitySchedule = record({ availability: WeeklyAvailability, name: text });
+const availabilitySchedule = record({ availability: WeeklyAvailability, name: string });
 export interface AvailabilitySchedule extends TypeOf<typeof availabilitySchedule> {}
 export const AvailabilitySchedule: Schema<AvailabilitySchedule> = availabilitySchedule;
 
 const catalogueMenu = record({
   calculatedCrossSellingList: optional(CalculatedCrossSellingList),
-  name: text,
+  name: string,
   onlineOrdering: bool,
   sections: array(MenuEntityId),
 });

@@ -1,6 +1,6 @@
 import { Money } from "../../core/money.ts";
 import { orderedMap } from "../../core/orderedMap.ts";
-import { array, bool, optional, record, text } from "../../core/schema.ts";
+import { array, bool, optional, record, string } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
 import { set } from "../../core/sortedMap.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
@@ -49,7 +49,7 @@ export interface CatalogueParameterChoice extends TypeOf<typeof catalogueParamet
 export const CatalogueParameterChoice: Schema<CatalogueParameterChoice> = catalogueParameterChoice;
 
 const catalogueCustomParameter = record({
-  adminNote: text,
+  adminNote: string,
   choices: orderedMap(MenuEntityId, CatalogueParameterChoice),
   defaultChoice: optional(MenuEntityId),
   /** Chosen for each part of a divided product, not once for the whole of it. */

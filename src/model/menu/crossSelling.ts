@@ -1,5 +1,5 @@
 import { orderedMap } from "../../core/orderedMap.ts";
-import { array, number, record, text } from "../../core/schema.ts";
+import { array, number, record, string } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
 import { menuEntityKey, pairMap, textMap } from "../../core/sortedMap.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
@@ -12,7 +12,7 @@ const crossSellingListItem = record({ content: CartProductKey });
 export interface CrossSellingListItem extends TypeOf<typeof crossSellingListItem> {}
 export const CrossSellingListItem: Schema<CrossSellingListItem> = crossSellingListItem;
 
-const crossSellingList = record({ items: orderedMap(MenuEntityId, CrossSellingListItem), name: text });
+const crossSellingList = record({ items: orderedMap(MenuEntityId, CrossSellingListItem), name: string });
 export interface CrossSellingList extends TypeOf<typeof crossSellingList> {}
 export const CrossSellingList: Schema<CrossSellingList> = crossSellingList;
 

@@ -1,11 +1,11 @@
-import { text } from "../../core/schema.ts";
+import { string } from "../../core/schema.ts";
 import type { Schema } from "../../core/schema.ts";
 import { SortedMap, textKey, textMap } from "../../core/sortedMap.ts";
 import { Locale } from "../../i18n/locale.ts";
 
 /** A name or description of the menu in the languages that the restaurant has filled in. */
 export type LocalizedText = ReadonlyMap<Locale, string>;
-export const LocalizedText: Schema<LocalizedText> = textMap(textKey(Locale), text);
+export const LocalizedText: Schema<LocalizedText> = textMap(textKey(Locale), string);
 
 export const emptyLocalizedText: LocalizedText = new SortedMap(Locale);
 

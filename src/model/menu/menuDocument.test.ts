@@ -3,7 +3,7 @@ import { equal, unsafeDecode } from "../../core/schema.ts";
 import type { Json } from "../../core/schema.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
 import { deployment } from "../deployment.ts";
-import { examineReader, examineSchema } from "../examineSchema.ts";
+import { examineReader, examineSchema } from "../examineSchema.fixture.ts";
 import { Promotion } from "../promotions/promotion.ts";
 import { Catalogue } from "./catalogue.ts";
 import {
@@ -13,7 +13,7 @@ import {
   filterPromotionsForConsumer,
   MenuDocument,
 } from "./menuDocument.ts";
-import { menuIds as ids, wholeCatalogue, wholeMenu, wholePromotion } from "./wholeMenu.ts";
+import { menuIds as ids, wholeCatalogue, wholeMenu, wholePromotion } from "./wholeMenu.fixture.ts";
 
 function menuOf(source: Json): MenuDocument {
   const menu = decodeMenuDocument(source);

@@ -3,7 +3,7 @@ import { decodeJsonValue } from "../../core/jsonText.ts";
 import { TZLabel, utcTimeZone } from "../../core/localDateTime.ts";
 import { orderedMapFromArray } from "../../core/orderedMap.ts";
 import type { Result } from "../../core/result.ts";
-import { array, bool, optional, record, text } from "../../core/schema.ts";
+import { array, bool, optional, record, string } from "../../core/schema.ts";
 import type { Json, Schema, TypeOf } from "../../core/schema.ts";
 import { intMap, SortedMap } from "../../core/sortedMap.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
@@ -21,7 +21,7 @@ const menuDocument = record({
   enableFod: bool,
   enableMarketingConsents: bool,
   /** A picture's address is this prefix with the `Photo` right after it. */
-  imagePrefix: text,
+  imagePrefix: string,
   promotions: intMap(PromotionId, Promotion),
   timeZone: TZLabel,
 });
@@ -34,7 +34,7 @@ const sent = record({
   enable_coupons: bool,
   enable_fod: bool,
   enable_marketing_consents: bool,
-  image_prefix: optional(text),
+  image_prefix: optional(string),
   promotions: array(json),
   time_zone: TZLabel,
 });

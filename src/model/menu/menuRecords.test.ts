@@ -12,7 +12,7 @@ import { LocalizedText, localizedTextFor } from "./localizedText.ts";
 import { addRatios, compareRatios, PackagingItemKey, Ratio, ratio } from "./packaging.ts";
 import { InternalParameterChoiceId, InternalParameterId, ParameterId } from "./parametric.ts";
 import { Allergens, ModifierVatRate } from "./vocabulary.ts";
-import { menuIds as ids, wholeCatalogue, wholeMenu } from "./wholeMenu.ts";
+import { menuIds as ids, wholeCatalogue, wholeMenu } from "./wholeMenu.fixture.ts";
 
 const { olives, ham, toppings, size, small, margherita, combo, comboPizza, comboChoice, schedule } = ids;
 

@@ -1,6 +1,6 @@
 import { Money } from "../../core/money.ts";
 import { orderedMap } from "../../core/orderedMap.ts";
-import { array, bool, enumeration, int, optional, record, text } from "../../core/schema.ts";
+import { array, bool, enumeration, int, optional, record, string } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
 import { LocalizedText } from "./localizedText.ts";
@@ -45,7 +45,7 @@ export interface ModifierSection extends TypeOf<typeof modifierSection> {}
 export const ModifierSection: Schema<ModifierSection> = modifierSection;
 
 const modifier = record({
-  adminNote: text,
+  adminNote: string,
   availableWhen: parametric(bool),
   defaultPriceParameters: array(MenuEntityId),
   description: optional(LocalizedText),

@@ -1,6 +1,6 @@
 import { tuple } from "../../core/containers.ts";
 import { Money } from "../../core/money.ts";
-import { array, bool, enumeration, int, optional, record, text } from "../../core/schema.ts";
+import { array, bool, enumeration, int, optional, record, string } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
 import { menuEntityKey, set, textMap } from "../../core/sortedMap.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
@@ -61,7 +61,7 @@ const catalogueCategory = record({
   divisiblePricePolicy: DivisiblePricePolicy,
   /** Where an item of the category may have two parts. */
   divisibleV2: parametric(bool),
-  name: text,
+  name: string,
   packagingContainersConfig: optional(PackagingContainersConfig),
   vatRate: optional(VatRate),
 });

@@ -1,6 +1,6 @@
 import { nonEmpty } from "../../core/containers.ts";
 import { orderedMap } from "../../core/orderedMap.ts";
-import { array, bool, int, newtype, optional, record, sum, text } from "../../core/schema.ts";
+import { array, bool, int, newtype, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { set } from "../../core/sortedMap.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
@@ -8,7 +8,7 @@ import { RestaurantLocalDay } from "../ids.ts";
 import { LocalizedText } from "./localizedText.ts";
 import { CustomParameterValues, MenuConsumer, Photo } from "./vocabulary.ts";
 
-export const SectionColor = newtype("SectionColor", text);
+export const SectionColor = newtype("SectionColor", string);
 export type SectionColor = TypeOf<typeof SectionColor>;
 
 const sectionItem = sum({
@@ -28,7 +28,7 @@ const sectionContent = sum({
   Products: { items: orderedMap(MenuEntityId, SectionItem) },
   MostPopular: { howMany: int },
   GenericFormula: [],
-  ArbitraryHtml: [text],
+  ArbitraryHtml: [string],
 });
 export type SectionContent = SumOf<typeof sectionContent>;
 export const SectionContent: Schema<SectionContent> = sectionContent;

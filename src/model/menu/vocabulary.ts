@@ -1,4 +1,4 @@
-import { enumeration, newtype, sum, text } from "../../core/schema.ts";
+import { enumeration, newtype, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { menuEntityKey, pairMap, textMap } from "../../core/sortedMap.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
@@ -82,5 +82,5 @@ export const ProductTag = enumeration([
 export type ProductTag = TypeOf<typeof ProductTag>;
 
 /** A picture's path: its address is the menu's image prefix with this text after it. */
-export const Photo = newtype("Photo", text);
+export const Photo = newtype("Photo", string);
 export type Photo = TypeOf<typeof Photo>;

@@ -1,13 +1,7 @@
 import { expect, test } from "vitest";
 import { Day } from "../../core/day.ts";
-import {
-  type AvailabilityInterval,
-  availabilityAt,
-  availabilityText,
-  timeOfDayText,
-  type WeeklyAvailability,
-  WeeklyAvailability as schema,
-} from "./weeklyAvailability.ts";
+import { availabilityAt, availabilityText, timeOfDayText, WeeklyAvailability as schema } from "./weeklyAvailability.ts";
+import type { AvailabilityInterval, WeeklyAvailability } from "./weeklyAvailability.ts";
 
 const hour = 3600;
 const closed: WeeklyAvailability = {

@@ -1,4 +1,4 @@
-import { bool, enumeration, optional, record, sum, text } from "../../core/schema.ts";
+import { bool, enumeration, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { AdminUserId, IntegrationId, StaffId, TerminalId } from "../ids.ts";
@@ -23,11 +23,11 @@ export type VekConfirmationType = TypeOf<typeof VekConfirmationType>;
 
 const confirmationSource = sum({
   AutoCancel: [],
-  PR: { staffId: StaffId, staffName: optional(text) },
+  PR: { staffId: StaffId, staffName: optional(string) },
   VEK: {
     vekConfirmationType: optional(VekConfirmationType),
     staffId: StaffId,
-    staffName: optional(text),
+    staffName: optional(string),
     terminalId: optional(TerminalId),
   },
   Email: [],
@@ -47,7 +47,7 @@ export const ConfirmationSource: Schema<ConfirmationSource> = confirmationSource
 
 const confirmation = record({
   confirmedAt: UTCTime,
-  message: optional(text),
+  message: optional(string),
   source: ConfirmationSource,
   status: ConfirmationStatus,
 });
@@ -59,7 +59,7 @@ export const Confirmation: Schema<Confirmation> = confirmation;
 export const ExternalConfirmationStatus = enumeration(["NotSent", "Sent", "Delivered"]);
 export type ExternalConfirmationStatus = TypeOf<typeof ExternalConfirmationStatus>;
 
-const externalIntegrationInvalidation = record({ externalOrderOrigin: ExternalOrderOrigin, integratorName: text });
+const externalIntegrationInvalidation = record({ externalOrderOrigin: ExternalOrderOrigin, integratorName: string });
 export interface ExternalIntegrationInvalidation extends TypeOf<typeof externalIntegrationInvalidation> {}
 export const ExternalIntegrationInvalidation: Schema<ExternalIntegrationInvalidation> = externalIntegrationInvalidation;
 
@@ -74,7 +74,7 @@ export const InvalidationSource: Schema<InvalidationSource> = invalidationSource
 
 const invalidation = record({
   invalidatedAt: UTCTime,
-  message: optional(text),
+  message: optional(string),
   originator: InvalidationSource,
   refunded: optional(bool),
 });

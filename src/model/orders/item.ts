@@ -1,20 +1,20 @@
 import { Money } from "../../core/money.ts";
-import { array, enumeration, int, optional, record, sum, text } from "../../core/schema.ts";
+import { array, enumeration, int, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { ModifierVatRate, VatRate } from "../menu/vocabulary.ts";
 
-const parameterDescription = record({ choice: text, parameter: text });
+const parameterDescription = record({ choice: string, parameter: string });
 export interface ParameterDescription extends TypeOf<typeof parameterDescription> {}
 export const ParameterDescription: Schema<ParameterDescription> = parameterDescription;
 
-const modifierItemDescription = record({ modifierItem: text, quantity: int, value: Money });
+const modifierItemDescription = record({ modifierItem: string, quantity: int, value: Money });
 export interface ModifierItemDescription extends TypeOf<typeof modifierItemDescription> {}
 export const ModifierItemDescription: Schema<ModifierItemDescription> = modifierItemDescription;
 
 const modifierDescription = record({
   addedItems: array(ModifierItemDescription),
   includedItems: array(ModifierItemDescription),
-  modifier: text,
+  modifier: string,
   removedItems: array(ModifierItemDescription),
   value: Money,
   vatRate: ModifierVatRate,
@@ -24,10 +24,10 @@ export interface ModifierDescription extends TypeOf<typeof modifierDescription> 
 export const ModifierDescription: Schema<ModifierDescription> = modifierDescription;
 
 const productPartDescription = record({
-  category: optional(text),
+  category: optional(string),
   modifiers: array(ModifierDescription),
   parameters: array(ParameterDescription),
-  product: text,
+  product: string,
   value: Money,
   vatRate: optional(VatRate),
 });
@@ -36,8 +36,8 @@ export interface ProductPartDescription extends TypeOf<typeof productPartDescrip
 export const ProductPartDescription: Schema<ProductPartDescription> = productPartDescription;
 
 const itemDescription = sum({
-  FreebieDescription: { freebie: text, vatRate: optional(VatRate) },
-  TextDescription: { description: text, vatRate: optional(VatRate) },
+  FreebieDescription: { freebie: string, vatRate: optional(VatRate) },
+  TextDescription: { description: string, vatRate: optional(VatRate) },
   ProductDescription: {
     modifiers: array(ModifierDescription),
     parameters: array(ParameterDescription),
@@ -62,7 +62,7 @@ const itemInfoId = record({ groupIndex: int, itemIndex: int });
 export interface ItemInfoId extends TypeOf<typeof itemInfoId> {}
 export const ItemInfoId: Schema<ItemInfoId> = itemInfoId;
 
-const discountInfo = record({ description: text, name: text, value: Money });
+const discountInfo = record({ description: string, name: string, value: Money });
 /** A discount of a line or of a whole order. */
 export interface DiscountInfo extends TypeOf<typeof discountInfo> {}
 export const DiscountInfo: Schema<DiscountInfo> = discountInfo;
@@ -72,8 +72,8 @@ const itemInfo = record({
   discounts: array(DiscountInfo),
   itemInfoId: optional(ItemInfoId),
   itemLifecycle: optional(ItemLifecycle),
-  name: text,
-  note: optional(text),
+  name: string,
+  note: optional(string),
   quantity: int,
   role: ItemRole,
   subtotal: Money,

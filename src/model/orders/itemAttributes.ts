@@ -1,13 +1,13 @@
 import { json } from "../../core/containers.ts";
 import { Money } from "../../core/money.ts";
-import { array, int, optional, record, sum, text } from "../../core/schema.ts";
+import { array, int, optional, record, sum, string } from "../../core/schema.ts";
 import type { Json, Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
 import { ParameterChoiceId, ParameterId } from "../menu/parametric.ts";
 import { ModifierVatRate, VatRate } from "../menu/vocabulary.ts";
 
 /** Something of the menu with the name that it had when it was ordered. */
-const reference = <T>(id: Schema<T>) => record({ id, name: text });
+const reference = <T>(id: Schema<T>) => record({ id, name: string });
 const entity = reference(MenuEntityId);
 
 const parameterAttributes = record({ choice: reference(ParameterChoiceId), parameter: reference(ParameterId) });
@@ -48,7 +48,7 @@ export const ProductPartAttributes: Schema<ProductPartAttributes> = productPartA
 
 const externalModifierAttributes = record({
   modifierItemId: optional(MenuEntityId),
-  name: text,
+  name: string,
   quantity: int,
   value: Money,
   vatRate: optional(ModifierVatRate),
@@ -60,9 +60,9 @@ export const LegacyAttributesData: Schema<Json> = json;
 export type LegacyAttributesData = Json;
 
 const itemAttributes = sum({
-  FreebieAttributes: { freebie: text, vatRate: optional(VatRate) },
-  TextAttributes: { description: text, vatRate: optional(VatRate) },
-  LegacyAttributes: { payload: LegacyAttributesData, text: optional(text) },
+  FreebieAttributes: { freebie: string, vatRate: optional(VatRate) },
+  TextAttributes: { description: string, vatRate: optional(VatRate) },
+  LegacyAttributes: { payload: LegacyAttributesData, text: optional(string) },
   ProductAttributes: {
     modifiers: array(ModifierAttributes),
     parameters: array(ParameterAttributes),

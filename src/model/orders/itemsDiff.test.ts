@@ -5,7 +5,7 @@ import type { ItemInfo } from "./item.ts";
 import { orderItemsDiff, orderItemsDiffUngrouped } from "./itemsDiff.ts";
 import type { ItemsDiff } from "./itemsDiff.ts";
 import { OrderInfo } from "./orderInfo.ts";
-import { wholeOrder } from "./wholeOrder.ts";
+import { wholeOrder } from "./wholeOrder.fixture.ts";
 
 const order = { ...unsafeDecode(OrderInfo, wholeOrder), invalidation: undefined };
 const cancelled = unsafeDecode(OrderInfo, wholeOrder);

@@ -1,5 +1,5 @@
 import { additiveSum, Money, sub } from "../../core/money.ts";
-import { array, optional, order, text } from "../../core/schema.ts";
+import { array, optional, compareValues, string } from "../../core/schema.ts";
 import { DiscountInfo, ItemDescription, ItemRole } from "./item.ts";
 import type { ItemInfo } from "./item.ts";
 import { orderLines } from "./orderInfo.ts";
@@ -17,13 +17,13 @@ interface OrderVersions {
   readonly current: OrderInfo;
 }
 
-const Note = optional(text);
+const Note = optional(string);
 const Discounts = array(DiscountInfo);
 
 /** Orders lines for the change printouts; 0 means that two lines are the same item. */
 const compareItems = (a: ItemInfo, b: ItemInfo): number =>
   ItemRole.compare(a.role, b.role) ||
-  order(a.name, b.name) ||
+  compareValues(a.name, b.name) ||
   Note.compare(a.note, b.note) ||
   ItemDescription.compare(a.description, b.description) ||
   Money.compare(a.unitPrice, b.unitPrice) ||

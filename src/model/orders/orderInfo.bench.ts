@@ -3,7 +3,7 @@ import { ratio } from "../../../scripts/ratio.ts";
 import { unsafeDecode } from "../../core/schema.ts";
 import type { Json, JsonObject } from "../../core/schema.ts";
 import { OrdersUpdate } from "../liveData.ts";
-import { wholeOrder } from "./wholeOrder.ts";
+import { wholeOrder } from "./wholeOrder.fixture.ts";
 
 /** As the backend writes them: labels descending, the tag last. */
 function inWireOrder(json: Json): Json {

@@ -1,5 +1,5 @@
 import { Money } from "../../core/money.ts";
-import { array, bool, int, number, optional, record, sum, text } from "../../core/schema.ts";
+import { array, bool, int, number, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { Currency } from "../../i18n/currency.ts";
@@ -27,22 +27,22 @@ const orderInfoFulfillment = sum({
   Delivery: {
     deliveryAddress: DeliveryAddress,
     deliveryCost: Money,
-    deliveryZoneName: optional(text),
+    deliveryZoneName: optional(string),
     distanceFromRestaurant: optional(number),
   },
-  Takeaway: { pickupCode: optional(text) },
+  Takeaway: { pickupCode: optional(string) },
   DineIn: { location: optional(DineInLocation) },
-  CourierPickup: { deliveryFee: Money, pickupCode: optional(text) },
+  CourierPickup: { deliveryFee: Money, pickupCode: optional(string) },
 });
 /** How an order reaches the customer; the distance is in metres. */
 export type OrderInfoFulfillment = SumOf<typeof orderInfoFulfillment>;
 export const OrderInfoFulfillment: Schema<OrderInfoFulfillment> = orderInfoFulfillment;
 
-const reviewInfo = record({ content: text, rating: int, restaurantRating: int, reviewedAt: UTCTime });
+const reviewInfo = record({ content: string, rating: int, restaurantRating: int, reviewedAt: UTCTime });
 export interface ReviewInfo extends TypeOf<typeof reviewInfo> {}
 export const ReviewInfo: Schema<ReviewInfo> = reviewInfo;
 
-const crmContent = record({ actionUrl: optional(text), text });
+const crmContent = record({ actionUrl: optional(string), text: string });
 /** A message to the customer, printed with the order. */
 export interface CrmContent extends TypeOf<typeof crmContent> {}
 export const CrmContent: Schema<CrmContent> = crmContent;
@@ -63,7 +63,7 @@ const orderInfo = record({
   editable: bool,
   externalConfirmationStatus: optional(ExternalConfirmationStatus),
   externalId: optional(ExternalId),
-  externalSourceName: optional(text),
+  externalSourceName: optional(string),
   fulfillmentMethod: OrderInfoFulfillment,
   generatedCoupons: array(CouponInfo),
   hasOrderDraft: bool,
@@ -84,8 +84,8 @@ const orderInfo = record({
   receiptInfo: optional(ReceiptInfo),
   requestedFulfillmentTime: optional(UTCTime),
   restaurantId: RestaurantId,
-  restaurantName: text,
-  shortId: optional(text),
+  restaurantName: string,
+  shortId: optional(string),
   splitPaymentInfo: optional(SplitPaymentInfo),
   state: OrderState,
   tip: optional(Tip),
@@ -93,10 +93,10 @@ const orderInfo = record({
   updatedAt: UTCTime,
   userBadge: optional(Badge),
   userId: optional(UserId),
-  userNote: optional(text),
+  userNote: optional(string),
   uuid: OrderUUID,
   vatId: optional(VatId),
-  waiterName: optional(text),
+  waiterName: optional(string),
 });
 /** The backend's record of one order, with its lines in groups. */
 export interface OrderInfo extends TypeOf<typeof orderInfo> {}

@@ -5,7 +5,7 @@ import type { Json } from "../../core/schema.ts";
 import { menuFulfillmentMethodOf, splitFulfillmentMethodOf } from "./menuClasses.ts";
 import { OrderInfo } from "./orderInfo.ts";
 import { isAccepted, isConfirmed, orderDeliveryPrice } from "./orderQuestions.ts";
-import { wholeOrder } from "./wholeOrder.ts";
+import { wholeOrder } from "./wholeOrder.fixture.ts";
 
 const order = (changes: { readonly [field: string]: Json }): OrderInfo =>
   unsafeDecode(OrderInfo, { ...wholeOrder, ...changes });

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { decodeJsonValue } from "../../core/jsonText.ts";
 import type { Any, Json } from "../../core/schema.ts";
-import { examineSchema } from "../examineSchema.ts";
+import { examineSchema } from "../examineSchema.fixture.ts";
 import { DineInLocation } from "../places.ts";
 import { ConfirmationSource, InvalidationSource } from "./confirmation.ts";
 import { ItemAttributes } from "./itemAttributes.ts";
@@ -12,7 +12,7 @@ import { PaymentMethod, SplitPaymentInfo, Tip } from "./payment.ts";
 import { OrderFulfillmentMethod, RestaurantPhoneCall } from "./phoneCall.ts";
 import { ServingArea } from "./servingArea.ts";
 import { Archivization, CouponInfo } from "./sideRecords.ts";
-import { wholeOrder } from "./wholeOrder.ts";
+import { wholeOrder } from "./wholeOrder.fixture.ts";
 
 test("a whole order is read and written, and each of its faults is named", () => {
   const ofLine = ["description.vatRate", "itemInfoId", "itemLifecycle", "note"];

@@ -1,4 +1,4 @@
-import { array, bool, int, optional, record, text } from "../../core/schema.ts";
+import { array, bool, int, optional, record, string } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
 import { OrderId, PromotionId, RestaurantId, secret, VatId } from "../ids.ts";
 import { ConfirmationStatus, Invalidation } from "./confirmation.ts";
@@ -9,7 +9,7 @@ import { Badge, CouponInfo, ReceiptInfo } from "./sideRecords.ts";
 
 const order = { orderId: OrderId, restaurantId: RestaurantId };
 
-const confirmOrderRequest = record({ ...order, confirmationStatus: ConfirmationStatus, message: optional(text) });
+const confirmOrderRequest = record({ ...order, confirmationStatus: ConfirmationStatus, message: optional(string) });
 export interface ConfirmOrderRequest extends TypeOf<typeof confirmOrderRequest> {}
 export const ConfirmOrderRequest: Schema<ConfirmOrderRequest> = confirmOrderRequest;
 
@@ -17,7 +17,7 @@ const confirmOrderResponse = record({ result: ConfirmOrderResult, success: bool 
 export interface ConfirmOrderResponse extends TypeOf<typeof confirmOrderResponse> {}
 export const ConfirmOrderResponse: Schema<ConfirmOrderResponse> = confirmOrderResponse;
 
-const invalidateOrderRequest = record({ ...order, reason: text, waiterPin: secret(optional(int)) });
+const invalidateOrderRequest = record({ ...order, reason: string, waiterPin: secret(optional(int)) });
 export interface InvalidateOrderRequest extends TypeOf<typeof invalidateOrderRequest> {}
 export const InvalidateOrderRequest: Schema<InvalidateOrderRequest> = invalidateOrderRequest;
 
@@ -100,7 +100,7 @@ export interface UpdateOrderItemsLifecycleResponse extends TypeOf<typeof updateO
 export const UpdateOrderItemsLifecycleResponse: Schema<UpdateOrderItemsLifecycleResponse> =
   updateOrderItemsLifecycleResponse;
 
-const setBadgeByPhoneRequest = record({ badge: optional(Badge), phone: optional(text), restaurantId: RestaurantId });
+const setBadgeByPhoneRequest = record({ badge: optional(Badge), phone: optional(string), restaurantId: RestaurantId });
 export interface SetBadgeByPhoneRequest extends TypeOf<typeof setBadgeByPhoneRequest> {}
 export const SetBadgeByPhoneRequest: Schema<SetBadgeByPhoneRequest> = setBadgeByPhoneRequest;
 

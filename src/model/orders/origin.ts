@@ -1,4 +1,4 @@
-import { enumeration, sum, text } from "../../core/schema.ts";
+import { enumeration, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 
 /** The outside platform of an order that came through an integrator. */
@@ -14,8 +14,8 @@ const orderOrigin = sum({
   Other: [],
   Pyszne: [],
   PizzaPortal: [],
-  Custom: [text],
-  ExternalIntegration: { externalOrderOrigin: ExternalOrderOrigin, integratorName: text },
+  Custom: [string],
+  ExternalIntegration: { externalOrderOrigin: ExternalOrderOrigin, integratorName: string },
   AndroidApp: [],
   IosApp: [],
   Quillmar: [],

@@ -1,5 +1,5 @@
 import { Money } from "../../core/money.ts";
-import { array, bool, int, optional, record, sum, text } from "../../core/schema.ts";
+import { array, bool, int, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { RestaurantId } from "../ids.ts";
 import { DeliveryAddress, DineInLocation } from "../places.ts";
@@ -11,17 +11,17 @@ const orderFulfillmentMethod = sum({
     deliveryAddress: DeliveryAddress,
     deliveryCost: Money,
     deliveryCostForRestaurant: optional(Money),
-    deliveryZoneName: optional(text),
+    deliveryZoneName: optional(string),
   },
-  Takeaway: { pickupCode: optional(text) },
+  Takeaway: { pickupCode: optional(string) },
   DineIn: { location: optional(DineInLocation) },
-  CourierPickup: { deliveryFee: Money, pickupCode: optional(text) },
+  CourierPickup: { deliveryFee: Money, pickupCode: optional(string) },
 });
 /** How a caller's last order reached them; the order record has a type of its own for this. */
 export type OrderFulfillmentMethod = SumOf<typeof orderFulfillmentMethod>;
 export const OrderFulfillmentMethod: Schema<OrderFulfillmentMethod> = orderFulfillmentMethod;
 
-const itemSummary = record({ attributes: ItemAttributes, name: text, note: optional(text), quantity: int });
+const itemSummary = record({ attributes: ItemAttributes, name: string, note: optional(string), quantity: int });
 export interface ItemSummary extends TypeOf<typeof itemSummary> {}
 export const ItemSummary: Schema<ItemSummary> = itemSummary;
 
@@ -32,11 +32,11 @@ export const OrderSummary: Schema<OrderSummary> = orderSummary;
 const restaurantPhoneCall = record({
   isActive: bool,
   lastOrder: optional(OrderSummary),
-  phoneNumber: text,
-  recentlyOrderedItems: array(text),
+  phoneNumber: string,
+  recentlyOrderedItems: array(string),
   restaurantId: RestaurantId,
   userBadge: optional(Badge),
-  userFullname: optional(text),
+  userFullname: optional(string),
   userOrdersCount: optional(int),
 });
 /** An incoming call with what is known of the caller. */
@@ -48,6 +48,6 @@ export interface GetUnclaimedRestaurantsPhoneCalls extends TypeOf<typeof getUncl
 export const GetUnclaimedRestaurantsPhoneCalls: Schema<GetUnclaimedRestaurantsPhoneCalls> =
   getUnclaimedRestaurantsPhoneCalls;
 
-const claimPhoneCall = record({ phoneNumber: text, restaurantId: RestaurantId });
+const claimPhoneCall = record({ phoneNumber: string, restaurantId: RestaurantId });
 export interface ClaimPhoneCall extends TypeOf<typeof claimPhoneCall> {}
 export const ClaimPhoneCall: Schema<ClaimPhoneCall> = claimPhoneCall;

@@ -1,4 +1,4 @@
-import { array, int, optional, record, sum, text } from "../../core/schema.ts";
+import { array, int, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { RestaurantId, ServingAreaId } from "../ids.ts";
@@ -12,7 +12,7 @@ const servingPointShape = sum({ Rectangle: { height: int, width: int }, Circle: 
 export type ServingPointShape = SumOf<typeof servingPointShape>;
 export const ServingPointShape: Schema<ServingPointShape> = servingPointShape;
 
-const servingPoint = record({ description: text, name: text, position: Position, shape: ServingPointShape });
+const servingPoint = record({ description: string, name: string, position: Position, shape: ServingPointShape });
 /** A table. */
 export interface ServingPoint extends TypeOf<typeof servingPoint> {}
 export const ServingPoint: Schema<ServingPoint> = servingPoint;
@@ -21,7 +21,7 @@ const servingArea = record({
   createdAt: UTCTime,
   id: ServingAreaId,
   index: optional(int),
-  name: text,
+  name: string,
   points: array(ServingPoint),
   restaurantId: RestaurantId,
   updatedAt: UTCTime,

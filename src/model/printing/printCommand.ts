@@ -1,5 +1,5 @@
 import { tuple } from "../../core/containers.ts";
-import { array, enumeration, record, sum, text } from "../../core/schema.ts";
+import { array, enumeration, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 
 // A print document is an array of commands that says what to print and nothing about the printer.
@@ -21,7 +21,7 @@ const style = record({ alignment: PrintAlignment, fontSize: PrintFontSize, fontS
 export interface Style extends TypeOf<typeof style> {}
 export const Style: Schema<Style> = style;
 
-const printElement = sum({ Text: [text], Checkbox: [], Percent: [] });
+const printElement = sum({ Text: [string], Checkbox: [], Percent: [] });
 /** A text, an empty box for the kitchen to tick, or a percent sign. */
 export type PrintElement = SumOf<typeof printElement>;
 export const PrintElement: Schema<PrintElement> = printElement;
@@ -36,7 +36,7 @@ const printCommand = sum({
   Simple: [PrintLine],
   Separator: [],
   SideBySide: { left: array(PrintElement), right: array(PrintElement), style: FontSettings },
-  QRCode: [text],
+  QRCode: [string],
 });
 export type PrintCommand = SumOf<typeof printCommand>;
 export const PrintCommand: Schema<PrintCommand> = printCommand;

@@ -1,4 +1,4 @@
-import { array, bool, enumeration, int, optional, record, sum, text } from "../../core/schema.ts";
+import { array, bool, enumeration, int, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { AccountId } from "../../core/uuid.ts";
 import { PrinterId, RestaurantId, TerminalId } from "../ids.ts";
@@ -21,10 +21,10 @@ export const PrinterProtocol = enumeration(["Posnet", "Novitus", "Elzab"]);
 export type PrinterProtocol = TypeOf<typeof PrinterProtocol>;
 
 const printerInfo = sum({
-  FiscalNetworkPrinter: { host: text, port: int, protocol: PrinterProtocol },
-  VoucherNetworkPrinter: { charactersPerLine: int, host: text, port: int },
-  SystemPrinter: { ident: text },
-  BluetoothPrinter: { ident: text },
+  FiscalNetworkPrinter: { host: string, port: int, protocol: PrinterProtocol },
+  VoucherNetworkPrinter: { charactersPerLine: int, host: string, port: int },
+  SystemPrinter: { ident: string },
+  BluetoothPrinter: { ident: string },
 });
 /** How a printer is reached. `ident` is its name in the operating system or its Bluetooth address. */
 export type PrinterInfo = SumOf<typeof printerInfo>;
@@ -68,7 +68,7 @@ const printer = record({
   copies: int,
   id: PrinterId,
   info: PrinterInfo,
-  name: text,
+  name: string,
   orderFormat: optional(OrderFormat),
   printables: Printables,
   /** Absent: every restaurant of the account. */

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { unsafeDecode } from "../../core/schema.ts";
 import type { Any, Json, JsonObject } from "../../core/schema.ts";
-import { examineSchema } from "../examineSchema.ts";
+import { examineSchema } from "../examineSchema.fixture.ts";
 import { DisplayConfig } from "../kitchen/displayConfig.ts";
-import { menuIds as ids } from "../menu/wholeMenu.ts";
+import { menuIds as ids } from "../menu/wholeMenu.fixture.ts";
 import { BluetoothDeviceInfo, PrintBackend } from "./hostPrinters.ts";
 import { defaultOrderFormat, OrderFormat, styleOfTextStyle } from "./orderFormat.ts";
 import { PrinterForAccount, PrinterInfo } from "./printer.ts";

@@ -1,4 +1,4 @@
-import { array, enumeration, int, optional, record, sum, text } from "../../core/schema.ts";
+import { array, enumeration, int, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { AccountId } from "../../core/uuid.ts";
@@ -7,7 +7,7 @@ import { PrintCommand } from "./printCommand.ts";
 import { Printer, PrinterForAccount, PrinterInfo } from "./printer.ts";
 
 const printDocument = sum({
-  PrintDocument: { copies: int, document: array(PrintCommand), title: optional(text) },
+  PrintDocument: { copies: int, document: array(PrintCommand), title: optional(string) },
 });
 export type PrintDocument = SumOf<typeof printDocument>;
 export const PrintDocument: Schema<PrintDocument> = printDocument;
@@ -28,7 +28,7 @@ const getPrintersForAccountResponse = record({ printersForAccount: array(Printer
 export interface GetPrintersForAccountResponse extends TypeOf<typeof getPrintersForAccountResponse> {}
 export const GetPrintersForAccountResponse: Schema<GetPrintersForAccountResponse> = getPrintersForAccountResponse;
 
-const addPrinterRequest = record({ accountId: AccountId, copies: int, name: text, printerInfo: PrinterInfo });
+const addPrinterRequest = record({ accountId: AccountId, copies: int, name: string, printerInfo: PrinterInfo });
 /** The answer is the new printer's id. */
 export interface AddPrinterRequest extends TypeOf<typeof addPrinterRequest> {}
 export const AddPrinterRequest: Schema<AddPrinterRequest> = addPrinterRequest;

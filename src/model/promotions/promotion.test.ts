@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { decodeJsonValue } from "../../core/jsonText.ts";
 import { equal, unsafeDecode } from "../../core/schema.ts";
 import type { Json } from "../../core/schema.ts";
-import { menuIds as ids, wholePromotion } from "../menu/wholeMenu.ts";
+import { menuIds as ids, wholePromotion } from "../menu/wholeMenu.fixture.ts";
 import { comparePromotionConditions, Promotion, PromotionConditions } from "./promotion.ts";
 import { GetActivePromotionsResponse } from "./promotionRequests.ts";
 

@@ -1,6 +1,6 @@
 import { tuple } from "../../core/containers.ts";
 import { Money } from "../../core/money.ts";
-import { array, bool, enumeration, int, optional, record, sum, text } from "../../core/schema.ts";
+import { array, bool, enumeration, int, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { set } from "../../core/sortedMap.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
@@ -65,7 +65,7 @@ export const PromotionConditions: Schema<PromotionConditions> = promotionConditi
 /** What a promotion's conditions are about. */
 export type PromotionKind = "CartPromotionKind" | "ProductPromotionKind";
 
-const freeProduct = record({ productName: text, productValue: Money, vatRate: optional(VatRate) });
+const freeProduct = record({ productName: string, productValue: Money, vatRate: optional(VatRate) });
 export interface FreeProduct extends TypeOf<typeof freeProduct> {}
 export const FreeProduct: Schema<FreeProduct> = freeProduct;
 
@@ -92,9 +92,9 @@ const promotion = record({
   enableAutoselectPos: optional(bool),
   enabledMenuConsumers: set(MenuConsumer),
   finish: RestaurantLocalDay,
-  groupId: optional(text),
+  groupId: optional(string),
   id: PromotionId,
-  imageUrl: optional(text),
+  imageUrl: optional(string),
   name: LocalizedText,
   prize: Prize,
   promotionType: PromotionType,

@@ -1,5 +1,5 @@
 import { either, unit } from "../../core/containers.ts";
-import { array, record, text } from "../../core/schema.ts";
+import { array, record, string } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
 import { RestaurantId } from "../ids.ts";
 import { Promotion } from "./promotion.ts";
@@ -13,7 +13,7 @@ const getVekCouponPromotionsResponse = record({ promotions: array(Promotion) });
 export interface GetVekCouponPromotionsResponse extends TypeOf<typeof getVekCouponPromotionsResponse> {}
 export const GetVekCouponPromotionsResponse: Schema<GetVekCouponPromotionsResponse> = getVekCouponPromotionsResponse;
 
-const getActivePromotionsRequest = record({ couponCodes: array(text), restaurantId: RestaurantId });
+const getActivePromotionsRequest = record({ couponCodes: array(string), restaurantId: RestaurantId });
 /** Asks for the promotions that these coupon codes activate. */
 export interface GetActivePromotionsRequest extends TypeOf<typeof getActivePromotionsRequest> {}
 export const GetActivePromotionsRequest: Schema<GetActivePromotionsRequest> = getActivePromotionsRequest;

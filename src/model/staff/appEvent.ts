@@ -1,5 +1,5 @@
 import { json } from "../../core/containers.ts";
-import { enumeration, optional, record, text } from "../../core/schema.ts";
+import { enumeration, optional, record, string } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { UUID } from "../../core/uuid.ts";
@@ -22,7 +22,7 @@ const orderStageMessage = record({ orderId: OrderId, stage: OrderStage, time: op
 export interface OrderStageMessage extends TypeOf<typeof orderStageMessage> {}
 export const OrderStageMessage: Schema<OrderStageMessage> = orderStageMessage;
 
-const appEvent = record({ attributes: json, event: text, time: UTCTime, uuid: UUID });
+const appEvent = record({ attributes: json, event: string, time: UTCTime, uuid: UUID });
 /** One analytics event; its attributes are a JSON object. */
 export interface AppEvent extends TypeOf<typeof appEvent> {}
 export const AppEvent: Schema<AppEvent> = appEvent;

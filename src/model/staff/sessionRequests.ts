@@ -1,16 +1,16 @@
 import { unit } from "../../core/containers.ts";
-import { array, enumeration, optional, record, sum, text } from "../../core/schema.ts";
+import { array, enumeration, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { AccountId } from "../../core/uuid.ts";
 import { DeviceId, secret, StaffId } from "../ids.ts";
 import { AppEvent } from "./appEvent.ts";
 
 const deviceInfo = record({
-  manufacturer: optional(text),
-  model: optional(text),
-  platform: optional(text),
-  platformVersion: optional(text),
-  serialNo: optional(text),
+  manufacturer: optional(string),
+  model: optional(string),
+  platform: optional(string),
+  platformVersion: optional(string),
+  serialNo: optional(string),
 });
 /** The device's own description. */
 export interface DeviceInfo extends TypeOf<typeof deviceInfo> {}
@@ -23,26 +23,26 @@ export const GetStaffInfoRequest: Schema<GetStaffInfoRequest> = getStaffInfoRequ
 // Login
 
 const loginWithAuthCodeRequest = record({
-  code: secret(text),
+  code: secret(string),
   deviceInfo: optional(DeviceInfo),
-  deviceName: text,
+  deviceName: string,
 });
 export interface LoginWithAuthCodeRequest extends TypeOf<typeof loginWithAuthCodeRequest> {}
 export const LoginWithAuthCodeRequest: Schema<LoginWithAuthCodeRequest> = loginWithAuthCodeRequest;
 
 const loginWithAuthCodeResponse = sum({
-  LoginWithAuthCodeSuccess: { authToken: secret(text) },
+  LoginWithAuthCodeSuccess: { authToken: secret(string) },
   LoginWithAuthCodeFailure: [],
 });
 export type LoginWithAuthCodeResponse = SumOf<typeof loginWithAuthCodeResponse>;
 export const LoginWithAuthCodeResponse: Schema<LoginWithAuthCodeResponse> = loginWithAuthCodeResponse;
 
-const loginWithPhoneNumberRequest = record({ phoneNumber: text });
+const loginWithPhoneNumberRequest = record({ phoneNumber: string });
 export interface LoginWithPhoneNumberRequest extends TypeOf<typeof loginWithPhoneNumberRequest> {}
 export const LoginWithPhoneNumberRequest: Schema<LoginWithPhoneNumberRequest> = loginWithPhoneNumberRequest;
 
 const loginWithPhoneNumberResponse = sum({
-  LoginWithPhoneNumberSuccess: { phoneNumber: text },
+  LoginWithPhoneNumberSuccess: { phoneNumber: string },
   LoginWithPhoneNumberInvalidPhoneNumber: [],
   LoginWithPhoneNumberStaffNotFound: [],
   LoginWithPhoneNumberAmbiguousPhoneNumber: [],
@@ -55,7 +55,7 @@ export type LogoutRequest = TypeOf<typeof LogoutRequest>;
 
 // Push messages, events and upgrades
 
-const subscribeMultiRequest = record({ deviceId: optional(DeviceId), fcmToken: secret(optional(text)) });
+const subscribeMultiRequest = record({ deviceId: optional(DeviceId), fcmToken: secret(optional(string)) });
 export interface SubscribeMultiRequest extends TypeOf<typeof subscribeMultiRequest> {}
 export const SubscribeMultiRequest: Schema<SubscribeMultiRequest> = subscribeMultiRequest;
 
@@ -72,7 +72,7 @@ export type GetUpgradeAvailable = TypeOf<typeof GetUpgradeAvailable>;
 export const UpgradeAvailability = enumeration(["UpgradeAvailable", "AlreadyUpToDate"]);
 export type UpgradeAvailability = TypeOf<typeof UpgradeAvailability>;
 
-const reportConfigurationIssues = record({ accountId: AccountId, configurationIssues: array(text) });
+const reportConfigurationIssues = record({ accountId: AccountId, configurationIssues: array(string) });
 export interface ReportConfigurationIssues extends TypeOf<typeof reportConfigurationIssues> {}
 export const ReportConfigurationIssues: Schema<ReportConfigurationIssues> = reportConfigurationIssues;
 
@@ -96,7 +96,7 @@ export const GenerateStaffPINRequest: Schema<GenerateStaffPINRequest> = generate
 export const StaffAuthorizationType = enumeration(["SharedStaff", "PersonalStaff"]);
 export type StaffAuthorizationType = TypeOf<typeof StaffAuthorizationType>;
 
-const staffAuthorizationInfo = record({ authorizationType: StaffAuthorizationType, id: StaffId, name: text });
+const staffAuthorizationInfo = record({ authorizationType: StaffAuthorizationType, id: StaffId, name: string });
 export interface StaffAuthorizationInfo extends TypeOf<typeof staffAuthorizationInfo> {}
 export const StaffAuthorizationInfo: Schema<StaffAuthorizationInfo> = staffAuthorizationInfo;
 

@@ -1,5 +1,5 @@
 import { TZLabel } from "../../core/localDateTime.ts";
-import { array, bool, int, optional, record, text } from "../../core/schema.ts";
+import { array, bool, int, optional, record, string } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
 import { set } from "../../core/sortedMap.ts";
 import { AccountId } from "../../core/uuid.ts";
@@ -8,29 +8,29 @@ import { FailureReason } from "../delivery/deliveryJob.ts";
 import { CompanyId, RestaurantId, StaffId, TerminalId } from "../ids.ts";
 import { Coordinates, Country } from "../places.ts";
 
-const deliveryAreaInfo = record({ area: array(Coordinates), areaName: optional(text) });
+const deliveryAreaInfo = record({ area: array(Coordinates), areaName: optional(string) });
 export interface DeliveryAreaInfo extends TypeOf<typeof deliveryAreaInfo> {}
 export const DeliveryAreaInfo: Schema<DeliveryAreaInfo> = deliveryAreaInfo;
 
 const restaurantInfo = record({
-  address: text,
-  city: text,
+  address: string,
+  city: string,
   companyId: optional(CompanyId),
   coordinates: Coordinates,
   country: Country,
   currency: Currency,
-  customOrigins: array(text),
+  customOrigins: array(string),
   deliveryAreas: array(DeliveryAreaInfo),
   enableCoupons: bool,
   fiscalizationEnabled: bool,
   id: RestaurantId,
-  logoUrl: optional(text),
-  name: text,
-  orderNumberPrefix: text,
+  logoUrl: optional(string),
+  name: string,
+  orderNumberPrefix: string,
   posEnabled: bool,
   renderNewMenu: bool,
   renderOldMenu: bool,
-  siteUrl: optional(text),
+  siteUrl: optional(string),
   tablesCount: optional(int),
   timezone: TZLabel,
   vekAutomaticCrossSellingEnabled: bool,
@@ -48,7 +48,7 @@ const restaurantInfo = record({
 export interface RestaurantInfo extends TypeOf<typeof restaurantInfo> {}
 export const RestaurantInfo: Schema<RestaurantInfo> = restaurantInfo;
 
-const adminUserInfo = record({ email: text, fullName: text, phone: text });
+const adminUserInfo = record({ email: string, fullName: string, phone: string });
 export interface AdminUserInfo extends TypeOf<typeof adminUserInfo> {}
 export const AdminUserInfo: Schema<AdminUserInfo> = adminUserInfo;
 
@@ -56,9 +56,9 @@ const staffInfo = record({
   accountId: AccountId,
   canEditInvoices: bool,
   country: Country,
-  developmentFeatures: set(text),
-  email: text,
-  fullName: text,
+  developmentFeatures: set(string),
+  email: string,
+  fullName: string,
   isAdmin: bool,
   isDeliveryBillingAgent: bool,
   isDeliveryBillingManager: bool,
@@ -67,15 +67,15 @@ const staffInfo = record({
   isOrderManager: bool,
   isSharedAccount: bool,
   kdsAccess: bool,
-  permissions: set(text),
-  phone: optional(text),
+  permissions: set(string),
+  phone: optional(string),
   restaurants: array(RestaurantInfo),
   staffId: StaffId,
   startOfDayOffset: int,
   supportAdmin: AdminUserInfo,
   terminalId: TerminalId,
   timezone: TZLabel,
-  username: text,
+  username: string,
   vekDeliveryBillingEnabled: bool,
   vekDeliveryEnabled: bool,
   vekDeliveryLocationTrackingEnabled: bool,

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { decodeJsonValue } from "../../core/jsonText.ts";
 import { equal, unsafeDecode } from "../../core/schema.ts";
 import type { Any, Json } from "../../core/schema.ts";
-import { examineSchema } from "../examineSchema.ts";
+import { examineSchema } from "../examineSchema.fixture.ts";
 import { OrderStageMessage } from "./appEvent.ts";
 import { hasDevelopmentFeature, hasPermission, mayAccessInvoices, mayEditInvoices } from "./permissions.ts";
 import {

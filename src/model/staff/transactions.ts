@@ -1,6 +1,6 @@
 import { Day } from "../../core/day.ts";
 import { Money } from "../../core/money.ts";
-import { array, enumeration, int, optional, record, sum, text } from "../../core/schema.ts";
+import { array, enumeration, int, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { set } from "../../core/sortedMap.ts";
 import { UTCTime } from "../../core/utcTime.ts";
@@ -14,11 +14,11 @@ export const TransactionFilter = set(TransactionDiscriminant);
 export type TransactionFilter = TypeOf<typeof TransactionFilter>;
 
 const transactionType = sum({
-  Order: { orderId: OrderId, shortId: optional(text) },
+  Order: { orderId: OrderId, shortId: optional(string) },
   Delivery: {
     deliveryJobId: DeliveryJobId,
     mOrderId: optional(OrderId),
-    orderShortId: optional(text),
+    orderShortId: optional(string),
     tripDisplayedId: int,
   },
   Withdrawal: [],
@@ -33,7 +33,7 @@ const transaction = record({ ...amounts, createdAt: UTCTime, transactionType: Tr
 export interface Transaction extends TypeOf<typeof transaction> {}
 export const Transaction: Schema<Transaction> = transaction;
 
-const staffTransactionSummary = record({ ...amounts, staffId: StaffId, staffName: text });
+const staffTransactionSummary = record({ ...amounts, staffId: StaffId, staffName: string });
 export interface StaffTransactionSummary extends TypeOf<typeof staffTransactionSummary> {}
 export const StaffTransactionSummary: Schema<StaffTransactionSummary> = staffTransactionSummary;
 

@@ -1,22 +1,22 @@
 import { json, unit } from "../../core/containers.ts";
-import { array, bool, int, optional, record, sum, text } from "../../core/schema.ts";
+import { array, bool, int, optional, record, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { intMap, stringKey, textMap } from "../../core/sortedMap.ts";
 import { RestaurantId, secret } from "../ids.ts";
 
 const takeawayConnectionSettings = record({
   /** The relay service. */
-  moraineAddress: text,
+  moraineAddress: string,
   /** The portal's gateway. */
-  takeawayAddress: text,
+  takeawayAddress: string,
   // Where the portal's terminal app finds this program.
-  tconnectHost: text,
+  tconnectHost: string,
   tconnectPort: int,
 });
 export interface TakeawayConnectionSettings extends TypeOf<typeof takeawayConnectionSettings> {}
 export const TakeawayConnectionSettings: Schema<TakeawayConnectionSettings> = takeawayConnectionSettings;
 
-const liveOrdersRestaurantSettings = record({ enabled: bool, name: text });
+const liveOrdersRestaurantSettings = record({ enabled: bool, name: string });
 export interface LiveOrdersRestaurantSettings extends TypeOf<typeof liveOrdersRestaurantSettings> {}
 export const LiveOrdersRestaurantSettings: Schema<LiveOrdersRestaurantSettings> = liveOrdersRestaurantSettings;
 
@@ -24,7 +24,7 @@ const liveOrdersConfiguration = record({ enabled: intMap(RestaurantId, LiveOrder
 export interface LiveOrdersConfiguration extends TypeOf<typeof liveOrdersConfiguration> {}
 export const LiveOrdersConfiguration: Schema<LiveOrdersConfiguration> = liveOrdersConfiguration;
 
-const liveOrdersCredentials = record({ password: secret(text), username: text });
+const liveOrdersCredentials = record({ password: secret(string), username: string });
 export interface LiveOrdersCredentials extends TypeOf<typeof liveOrdersCredentials> {}
 export const LiveOrdersCredentials: Schema<LiveOrdersCredentials> = liveOrdersCredentials;
 
@@ -37,7 +37,7 @@ export interface LegacyLiveOrdersConfiguration extends TypeOf<typeof legacyLiveO
 export const LegacyLiveOrdersConfiguration: Schema<LegacyLiveOrdersConfiguration> = legacyLiveOrdersConfiguration;
 
 /** Names and values are the portal client's own. */
-export const LiveOrdersTokens = textMap(stringKey, secret(text));
+export const LiveOrdersTokens = textMap(stringKey, secret(string));
 export type LiveOrdersTokens = TypeOf<typeof LiveOrdersTokens>;
 
 const upsertTakeawayOrders = record({ orders: array(json), restaurant: json, restaurantId: RestaurantId });

@@ -10,7 +10,7 @@ import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
 import { defaultToolbar } from "../../ui/pageLayout.ts";
 import type { Status } from "../../ui/status.ts";
 import { appToolbar } from "../../ui/toolbar.ts";
-import { build, drawn, find, wait } from "../../ui/testPage.ts";
+import { build, drawn, find, wait } from "../../ui/testPage.fixture.ts";
 import type { Route } from "../routes/route.ts";
 import { navigationDrawer } from "./drawer.ts";
 import type { NavigationDrawerEnv } from "./drawer.ts";

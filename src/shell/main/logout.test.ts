@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { handClock } from "../../core/handClock.ts";
+import { handClock } from "../../core/handClock.fixture.ts";
 import { memoryStorage } from "../../core/storage.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { patienceAtEnd, performLogout } from "./logout.ts";

@@ -14,7 +14,7 @@ import { newRootEvent } from "../../fennic/event.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { RestaurantId, StaffId, TerminalId } from "../../model/ids.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
-import { texts } from "../../ui/testPage.ts";
+import { texts } from "../../ui/testPage.fixture.ts";
 import type { MainModeEnv, PushTokenState } from "./main.ts";
 import { mainMode } from "./mainMode.ts";
 

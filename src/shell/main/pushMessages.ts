@@ -1,7 +1,7 @@
 import { errorText } from "../../core/errorText.ts";
 import type { Result } from "../../core/result.ts";
 import { readJsonText, showErrors } from "../../core/jsonText.ts";
-import { array, decode, optional, record, text } from "../../core/schema.ts";
+import { array, decode, optional, record, string } from "../../core/schema.ts";
 import { startTask } from "../../core/task.ts";
 import type { TrackEvent } from "../../core/timeTrace.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
@@ -13,8 +13,8 @@ import type { StoreKind } from "../../stores/storeKind.ts";
 /** In the order in which they run, whatever the order in the message. */
 const kinds = ["Orders", "PushLogs", "KdsSettings", "Printers", "PrintJobs", "DeliveryJobs", "PhoneCalls"] as const;
 
-const payload = record({ sync: optional(text) });
-const names = array(text);
+const payload = record({ sync: optional(string) });
+const names = array(string);
 
 /** The kinds of data that a message asks to renew, from a text that holds JSON inside the payload. */
 function readSync(message: PushMessage): Result<readonly string[], string> {

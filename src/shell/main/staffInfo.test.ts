@@ -5,7 +5,7 @@ import type { JsonRpcCallError } from "../../backend/jsonRpc.ts";
 import { readStorageItemMaybe, writeStorageItem, memoryStorage } from "../../core/storage.ts";
 import type { Result } from "../../core/result.ts";
 import { SortedSet } from "../../core/sortedMap.ts";
-import { text, unsafeDecode } from "../../core/schema.ts";
+import { string, unsafeDecode } from "../../core/schema.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
 import { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { refreshStaffInfo, staffCrashTags } from "./staffInfo.ts";
@@ -28,7 +28,7 @@ async function refreshWith(answer: Result<StaffInfo, JsonRpcCallError>, isLogged
 }
 /** The same record read once more. */
 const again = unsafeDecode(StaffInfo, StaffInfo.encode(staffInfo));
-const promoted: StaffInfo = { ...staffInfo, permissions: new SortedSet(text, ["Kds_Access"]) };
+const promoted: StaffInfo = { ...staffInfo, permissions: new SortedSet(string, ["Kds_Access"]) };
 const status = (contents: number) => ({ ok: false, error: { tag: "UnexpectedStatus", contents } }) as const;
 
 test("the session starts anew when rights have changed or the login has ended, and only then", async () => {

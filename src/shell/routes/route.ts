@@ -1,5 +1,5 @@
 import { Day } from "../../core/day.ts";
-import { enumeration, sum, text } from "../../core/schema.ts";
+import { enumeration, sum, string } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { DeliveryJobsMode, TripDetailsVia, TripsMode } from "../../features/delivery/routeModes.ts";
 import { InvoiceEditMode } from "../../features/invoices/invoiceEditMode.ts";
@@ -41,7 +41,7 @@ export const routes = {
   CurrentOrders: [],
   PlannedOrders: [],
   ArchivedOrders: [],
-  SearchOrders: { vatId: optionalParam(textParam(text)) },
+  SearchOrders: { vatId: optionalParam(textParam(string)) },
   ServingLocations: { mode: jsonParam(ServingLocationsMode) },
   NewOrder: { fulfillmentMethod, mRestaurantId },
   NewPhoneOrder: { mode: fulfillmentMethod, restaurantId },

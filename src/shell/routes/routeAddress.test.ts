@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { Day } from "../../core/day.ts";
 import { OrderId, RestaurantId } from "../../model/ids.ts";
-import { everyRoute } from "./everyRoute.ts";
+import { everyRoute } from "./everyRoute.fixture.ts";
 import { Route, routes } from "./route.ts";
 import { fromURL, toURL } from "./routeAddress.ts";
 

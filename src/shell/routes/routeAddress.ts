@@ -1,5 +1,5 @@
 import { encodeFormQuery } from "../../core/formQuery.ts";
-import { order } from "../../core/schema.ts";
+import { compareValues } from "../../core/schema.ts";
 import type { Schema } from "../../core/schema.ts";
 import { Route, routes } from "./route.ts";
 import type { RouteParam } from "./routeParam.ts";
@@ -31,7 +31,7 @@ export function splitUrlPathParams(address: string): ExpandedURL {
 
 export function joinUrlPathParams({ path, params }: ExpandedURL): string {
   if (params.size === 0) return path;
-  return `${path}?${encodeFormQuery([...params].sort(([a], [b]) => order(a, b)))}`;
+  return `${path}?${encodeFormQuery([...params].sort(([a], [b]) => compareValues(a, b)))}`;
 }
 
 /**

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { StaffId } from "../../model/ids.ts";
 import type { RestaurantInfo, StaffInfo } from "../../model/staff/staffInfo.ts";
-import { everyRoute } from "./everyRoute.ts";
+import { everyRoute } from "./everyRoute.fixture.ts";
 import type { Route } from "./route.ts";
 import { backActionOfRoute, canAccessRoute, initialRoute, navigationItemForRoute } from "./routeRules.ts";
 

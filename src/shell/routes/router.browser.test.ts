@@ -3,7 +3,7 @@ import { runCleanupScope } from "../../core/environment.ts";
 import { forEachDyn } from "../../fennic/dynamic.ts";
 import { ignoreLoginLinks, takeLoginCode } from "../start/loginCode.ts";
 import { guardDummyLinks } from "./dummyLinks.ts";
-import { everyRoute } from "./everyRoute.ts";
+import { everyRoute } from "./everyRoute.fixture.ts";
 import type { Route } from "./route.ts";
 import { routeUrlCodec, toURL } from "./routeAddress.ts";
 import { makeRouter } from "./router.ts";

@@ -1,6 +1,6 @@
 import { onCleanup } from "../../core/environment.ts";
 import { decodeJsonTextMaybe, writeJsonText } from "../../core/jsonText.ts";
-import { bool, decode, equal, optional, record, text } from "../../core/schema.ts";
+import { bool, decode, equal, optional, record, string } from "../../core/schema.ts";
 import type { Json } from "../../core/schema.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
@@ -38,7 +38,7 @@ function newParentHash() {
   let hash = window.location.hash.slice(1);
   const keep = (): void => {
     try {
-      sessionStorage.setItem(key, writeJsonText(text, hash));
+      sessionStorage.setItem(key, writeJsonText(string, hash));
     } catch (error) {
       console.error(error);
     }
@@ -46,7 +46,7 @@ function newParentHash() {
   try {
     const stored = sessionStorage.getItem(key);
     if (stored === null) keep();
-    else hash = decodeJsonTextMaybe(text, stored) ?? hash;
+    else hash = decodeJsonTextMaybe(string, stored) ?? hash;
   } catch (error) {
     console.error(error);
   }
@@ -65,9 +65,9 @@ export function makeRouter<R extends {}>({ schema, toURL, fromURL }: RouteCodec<
   const routeEntry = record({ isLateralNavigation: bool, route: schema });
   const seenFromBrowser = record({
     decodedState: optional(entryState),
-    hash: text,
+    hash: string,
     route: schema,
-    serializedRoute: text,
+    serializedRoute: string,
   });
   const current = newRef({ route: initialRoute, isLateralNavigation: false });
   const parent = newRef(initialRoute);

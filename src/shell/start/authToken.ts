@@ -1,4 +1,4 @@
-import { text } from "../../core/schema.ts";
+import { string } from "../../core/schema.ts";
 import { readStorageItemMaybe, removeStorageItem } from "../../core/storage.ts";
 import type { Storage } from "../../core/storage.ts";
 import { storeOrLog } from "../../fennic/persistent.ts";
@@ -7,7 +7,7 @@ import { storeOrLog } from "../../fennic/persistent.ts";
 const key = "authToken";
 
 export const readAuthToken = (globalStorage: Storage): string | undefined =>
-  readStorageItemMaybe(text, globalStorage, key);
+  readStorageItemMaybe(string, globalStorage, key);
 export const writeAuthToken = (globalStorage: Storage, token: string): void =>
-  storeOrLog(text, globalStorage, key, token);
+  storeOrLog(string, globalStorage, key, token);
 export const removeAuthToken = (globalStorage: Storage): void => removeStorageItem(globalStorage, key);

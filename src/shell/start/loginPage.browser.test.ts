@@ -3,7 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import type { UnauthBackend } from "../../backend/backend.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
 import { subscribeEvent } from "../../fennic/event.ts";
-import { build } from "../../ui/testPage.ts";
+import { build } from "../../ui/testPage.fixture.ts";
 import { loginPage } from "./loginPage.ts";
 
 /** The page with a backend that knows the code 123456; its answers come when they are let through. */

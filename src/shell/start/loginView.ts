@@ -1,4 +1,4 @@
-import { text as textSchema } from "../../core/schema.ts";
+import { string as textSchema } from "../../core/schema.ts";
 import { localStorageBackend } from "../../core/storage.ts";
 import { securityPolicyText } from "../../device/appConfig.ts";
 import type { AppConfig } from "../../device/appConfig.ts";

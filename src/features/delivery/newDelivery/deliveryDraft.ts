@@ -1,4 +1,4 @@
-import { text } from "../../../core/schema.ts";
+import { string } from "../../../core/schema.ts";
 import { readStorageItemMaybe, subStorage } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { onCleanup } from "../../../core/environment.ts";
@@ -11,5 +11,5 @@ export function watchDeliveryDraft(userStorage: Storage): Dynamic<boolean> {
   const draft = subStorage("delivery", userStorage);
   const changes = newRootEvent<void>();
   onCleanup(userStorage.onModification(changes.fire));
-  return refreshDynOn(() => Boolean(readStorageItemMaybe(text, draft, "name")), changes.event);
+  return refreshDynOn(() => Boolean(readStorageItemMaybe(string, draft, "name")), changes.event);
 }

@@ -1,5 +1,5 @@
 import { formatDateTimeDMYHM, formatTimeHM, utcToLocalDateTime } from "../../../core/localDateTime.ts";
-import { text as textSchema } from "../../../core/schema.ts";
+import { string as textSchema } from "../../../core/schema.ts";
 import { newChoiceRef } from "../../../fennic/choiceRef.ts";
 import { dynText, el, text } from "../../../fennic/dom/builder.ts";
 import type { Prop } from "../../../fennic/dom/builder.ts";

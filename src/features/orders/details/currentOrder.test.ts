@@ -9,7 +9,7 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import { emptyOrderStore, newOrderStore } from "../../../stores/orderStore.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
-import { orderPlaced, scriptedLiveData } from "../../../stores/scriptedLiveData.ts";
+import { orderPlaced, scriptedLiveData } from "../../../stores/scriptedLiveData.fixture.ts";
 import { currentOrder } from "./currentOrder.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());

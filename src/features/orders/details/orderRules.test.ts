@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { unsafeDecode } from "../../../core/schema.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import { wholeOrder } from "../../../model/orders/wholeOrder.ts";
+import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import { canEditOrder } from "./orderRules.ts";
 

@@ -4,7 +4,7 @@ import { unsafeDecode } from "../../../core/schema.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
 import { ExternalSourceName, IntegrationId, RestaurantId, ServingAreaId } from "../../../model/ids.ts";
 import { Catalogue } from "../../../model/menu/catalogue.ts";
-import { menuIds as ids, wholeCatalogue } from "../../../model/menu/wholeMenu.ts";
+import { menuIds as ids, wholeCatalogue } from "../../../model/menu/wholeMenu.fixture.ts";
 import type { ItemInfo } from "../../../model/orders/item.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { OrderFormatSection } from "../../../model/printing/orderFormat.ts";
@@ -13,7 +13,7 @@ import { Printables } from "../../../model/printing/printer.ts";
 import { elementsText } from "../render/textLayout.ts";
 import { orderPrintoutDocument, orderPrintoutForPrinter } from "./orderPrintout.ts";
 import type { OrderPrintoutConfig } from "./orderPrintout.ts";
-import { everySection, sampleConfig } from "./printoutFixture.ts";
+import { everySection, sampleConfig } from "./printout.fixture.ts";
 import { sampleOrder } from "./sampleOrder.ts";
 
 /** Each command as a line; "#" marks a big one. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
-import { handClock } from "../../../core/handClock.ts";
+import { handClock } from "../../../core/handClock.fixture.ts";
 import { memoryStorage } from "../../../core/storage.ts";
 import { AccountId } from "../../../core/uuid.ts";
 import { newRootDynamic } from "../../../fennic/dynamic.ts";

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
-import { handClock } from "../../../core/handClock.ts";
+import { handClock } from "../../../core/handClock.fixture.ts";
 import { AccountId } from "../../../core/uuid.ts";
 import { neverEvent } from "../../../fennic/event.ts";
 import { PrinterId, RestaurantId } from "../../../model/ids.ts";

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from "vitest";
 import { defaultStyle, qrCodeCommand, textLines, wrappedTextLines } from "../../../model/printing/printCommand.ts";
 import type { PrintCommand } from "../../../model/printing/printCommand.ts";
 import { orderPrintoutDocument } from "../order/orderPrintout.ts";
-import { everySection, sampleConfig } from "../order/printoutFixture.ts";
+import { everySection, sampleConfig } from "../order/printout.fixture.ts";
 import { sampleOrder } from "../order/sampleOrder.ts";
 import { testPrintout } from "../testPrintout.ts";
 import { printDocumentWidget } from "./html.ts";

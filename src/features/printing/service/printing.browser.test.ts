@@ -5,7 +5,7 @@ import type { MobileDevice } from "../../../device/mobileDevice.ts";
 import { newRootDynamic } from "../../../fennic/dynamic.ts";
 import { defaultStyle, textLines } from "../../../model/printing/printCommand.ts";
 import type { FailedPrintJob } from "../../../stores/printJobsStatusStore.ts";
-import { build, find, texts } from "../../../ui/testPage.ts";
+import { build, find, texts } from "../../../ui/testPage.fixture.ts";
 import { printDocumentWithLegacySettings } from "../dispatch/legacyPrinting.ts";
 import { failedPrintJobsDialog } from "./failedJobsDialog.ts";
 import { loadLegacyPrintSettings } from "./legacyPrintSettings.ts";

@@ -7,7 +7,7 @@ import { constDyn } from "../fennic/dynamic.ts";
 import { neverEvent } from "../fennic/event.ts";
 import { OrderId } from "../model/ids.ts";
 import { OrderInfo } from "../model/orders/orderInfo.ts";
-import { wholeOrder } from "../model/orders/wholeOrder.ts";
+import { wholeOrder } from "../model/orders/wholeOrder.fixture.ts";
 import { newLiveQueryMonitor } from "./liveDataMonitor.ts";
 import type { LiveSource } from "./liveStore.ts";
 
