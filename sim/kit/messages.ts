@@ -3,6 +3,7 @@ import { newRootEvent } from "../../src/fennic/event.ts";
 import { newRef } from "../../src/fennic/ref.ts";
 import { RestaurantId } from "../../src/model/ids.ts";
 import type { Badge } from "../../src/model/orders/sideRecords.ts";
+import { alertBox } from "../../src/ui/alertBox.ts";
 import { mdcTextButton } from "../../src/ui/buttons.ts";
 import { emptyMessageCentered, emptyMessageWithIcon, emptyState } from "../../src/ui/emptyState.ts";
 import { illustrationAllHandled } from "../../src/ui/illustrations.ts";
@@ -30,6 +31,10 @@ export const demos: Demos = {
       [],
       () => text("With an action"),
     );
+  },
+  "Notices in their place": () => {
+    alertBox("warning", "Online payment will be refunded.");
+    alertBox("error", "Could not cancel the order");
   },
   "Customer's badge": () => {
     const badge = newRef<Badge | undefined>(undefined);

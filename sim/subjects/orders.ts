@@ -168,6 +168,7 @@ export const orders: Subject = {
     invalidateOrder(request, caller) {
       const order = orderOf(caller, request);
       const { staffId } = requirePin(caller, request.waiterPin).info;
+      if (order.invalidation) return { invalidation: undefined };
       const originator = { tag: "RestaurantStaff", contents: staffId } as const;
       const { invalidation } = invalidateOrder(caller.world, order, { originator, message: request.reason });
       return { invalidation };

@@ -1,6 +1,6 @@
 import { taskDone, taskStarted } from "../core/pageHooks.ts";
 import type { Json } from "../core/schema.ts";
-import { abortable, delay, runLoggingFailure, startTask, withTimeout } from "../core/task.ts";
+import { abortable, delay, runLoggingFailure, startKillable, withTimeout } from "../core/task.ts";
 import type { Timer } from "../core/timer.ts";
 import { newTimeTrace } from "../core/timeTrace.ts";
 import type { TrackEvent } from "../core/timeTrace.ts";
@@ -9,7 +9,7 @@ import { generateUUID } from "../core/uuid.ts";
 import { newRootEvent } from "../fennic/event.ts";
 import type { Event } from "../fennic/event.ts";
 import type { Headers } from "./http.ts";
-import { connectLiveQuery, liveQueryLog, randomDelay, runTask } from "./liveQueryConnection.ts";
+import { connectLiveQuery, liveQueryLog, randomDelay } from "./liveQueryConnection.ts";
 import type { LiveQueryConnection, LiveQueryHost } from "./liveQueryConnection.ts";
 import { liveQueryPath, LiveQueryType, SubscriptionId } from "./liveQueryProtocol.ts";
 import type { LiveQueryServerMessage, Version } from "./liveQueryProtocol.ts";
@@ -58,10 +58,10 @@ export function newLiveQueryClient({ host, track, base, headers }: LiveQueryClie
       },
       onClosed() {
         current = undefined;
-        startTask(() => closed.fire());
-        if (running) stopReconnecting = runTask(reconnect);
+        startKillable(() => closed.fire());
+        if (running) stopReconnecting = startKillable(reconnect);
       },
-      onClientError: (message) => startTask(() => clientError.fire(message)),
+      onClientError: (message) => startKillable(() => clientError.fire(message)),
     });
   }
   async function reconnect(signal: AbortSignal): Promise<void> {
@@ -74,7 +74,7 @@ export function newLiveQueryClient({ host, track, base, headers }: LiveQueryClie
     trace.finish();
   }
 
-  startTask(connect);
+  startKillable(connect);
   return {
     subscribe(query, onSubscribed, onUpdate) {
       const id = SubscriptionId(String(++counter));

@@ -1,6 +1,5 @@
 import { decodeJsonText } from "../core/jsonText.ts";
-import { delay, launch, reportUncaught, startTask } from "../core/task.ts";
-import type { Task } from "../core/task.ts";
+import { delay, startKillable } from "../core/task.ts";
 import type { Timer } from "../core/timer.ts";
 import type { Headers } from "./http.ts";
 import { LiveQueryClientMessage, LiveQueryServerMessage, writeFrame } from "./liveQueryProtocol.ts";
@@ -36,12 +35,6 @@ interface ConnectionEvents {
   readonly onClosed: () => void;
   readonly onClientError: (message: string) => void;
 }
-
-/** Starts a task that can be killed; a failure is reported. */
-export const runTask = (task: Task<void>): (() => void) =>
-  launch(task, (outcome) => {
-    if (!outcome.ok) reportUncaught(outcome.error);
-  });
 
 export const liveQueryLog = (line: string): void => console.log(`[livequery] ${line}`);
 
@@ -104,7 +97,7 @@ export function connectLiveQuery(
     close();
   }
   const closeAfter = (ms: number): (() => void) =>
-    runTask(async (signal) => {
+    startKillable(async (signal) => {
       await delay(host.timer, ms, signal);
       close();
     });
@@ -120,7 +113,7 @@ export function connectLiveQuery(
         liveQueryLog("starting pinging");
         const { pingIntervalSeconds, pongTimeoutSeconds } = message;
         stopPings(); // an older loop would close a healthy connection
-        stopPings = runTask((signal) => keepPinging(pingIntervalSeconds, pongTimeoutSeconds, signal));
+        stopPings = startKillable((signal) => keepPinging(pingIntervalSeconds, pongTimeoutSeconds, signal));
         return;
       }
       case "Pong":
@@ -146,7 +139,7 @@ export function connectLiveQuery(
     const message = decodeJsonText(LiveQueryServerMessage, frame);
     if (!message.ok) return liveQueryLog(`server message decode error: ${message.error}`);
     for (const receiver of [handle, ...listeners]) {
-      if (receiver === handle || listeners.has(receiver)) startTask(() => receiver(message.value));
+      if (receiver === handle || listeners.has(receiver)) startKillable(() => receiver(message.value));
     }
   }
 

@@ -3,7 +3,6 @@ import { handClock } from "./handClock.fixture.ts";
 import { abortable, delay, launch, runLoggingFailure, startTask, withTimeout } from "./task.ts";
 import type { Task } from "./task.ts";
 import { replaceReport } from "./uncaught.ts";
-import { unlessRunning } from "./unlessRunning.ts";
 
 const never = (): Promise<never> => new Promise(() => {});
 const failing = (): never => {
@@ -76,21 +75,4 @@ test("a failure that nobody awaits is reported", async () => {
   await runLoggingFailure(failing, new AbortController().signal);
   expect(logged).toHaveBeenCalledWith(new Error("Broken"));
   await expect(runLoggingFailure(failing, AbortSignal.abort())).rejects.toThrow("Broken");
-});
-
-test("a handler ignores calls until its task has ended, also by a failure", async () => {
-  const report = uncaught();
-  const { timer, pass } = handClock();
-  const started: string[] = [];
-  const handler = unlessRunning((name: string) => async (signal) => {
-    started.push(name);
-    await delay(timer, 10, signal);
-    failing();
-  });
-  for (const name of ["a", "b"]) handler(name);
-  await pass(10);
-  await pass(0);
-  expect(report).toHaveBeenCalledOnce();
-  handler("c");
-  expect(started).toEqual(["a", "c"]);
 });

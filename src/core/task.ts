@@ -30,12 +30,24 @@ export function launch<T>(task: Task<T>, done: (outcome: Result<T, unknown>) => 
   return kill;
 }
 
-/** Starts a task whose result nobody wants. It outlives whoever started it. */
-export function startTask(task: Task<unknown>): void {
+const nothing = (): void => {};
+/**
+ * Starts a task whose value `done` gets. A failure is a mistake in the program, and reported as such after `broken`. Returns
+ * the kill.
+ */
+export const startKillable = <T>(
+  task: Task<T>,
+  done: (value: T) => void = nothing,
+  broken: () => void = nothing,
+): (() => void) =>
   launch(task, (outcome) => {
-    if (!outcome.ok) reportUncaught(outcome.error);
+    if (outcome.ok) return done(outcome.value);
+    broken();
+    reportUncaught(outcome.error);
   });
-}
+
+/** Starts a task that outlives whoever started it. */
+export const startTask = (task: Task<unknown>): void => void startKillable(task);
 
 /** The promise, except that it rejects as soon as the signal aborts. */
 export function abortable<T>(promise: Promise<T>, signal: AbortSignal): Promise<T> {
@@ -98,3 +110,6 @@ export async function runLoggingFailure(task: Task<unknown>, signal: AbortSignal
     console.error(error);
   }
 }
+
+/** Starts a task whose failure is only logged, since staff have been told of it or needn't know. */
+export const startInBackground = (task: Task<unknown>): void => startTask((signal) => runLoggingFailure(task, signal));

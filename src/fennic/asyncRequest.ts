@@ -1,4 +1,4 @@
-import { launch, reportUncaught } from "../core/task.ts";
+import { launch, reportUncaught, startKillable } from "../core/task.ts";
 import type { Task } from "../core/task.ts";
 import { dynChanges, forEachDyn, holdDyn } from "./dynamic.ts";
 import type { Dynamic } from "./dynamic.ts";
@@ -45,11 +45,6 @@ export const requestResult = <T>(state: RequestState<T>): T | undefined =>
 /** Starts every task that occurs; none is killed, and the results occur as they come. */
 export function runAffOnEvent<T>(tasks: Event<Task<T>>): Event<T> {
   const results = newRootEvent<T>();
-  subscribeEvent((task) => {
-    launch(task, (outcome) => {
-      if (outcome.ok) results.fire(outcome.value);
-      else reportUncaught(outcome.error);
-    });
-  }, tasks);
+  subscribeEvent((task) => startKillable(task, results.fire), tasks);
   return results.event;
 }

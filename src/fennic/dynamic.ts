@@ -1,5 +1,5 @@
 import { environment, within } from "../core/environment.ts";
-import { Event, subscribeEvent } from "./event.ts";
+import { Event, subscribeEvent, subscribeEventUnscoped } from "./event.ts";
 import {
   GraphNode,
   changedNow,
@@ -231,4 +231,22 @@ export function subscribeDyn<T, U>(f: (value: T) => U, dynamic: Dynamic<T>): Dyn
   const first = within(undefined, () => f(valueOf(dynamic.node) as T));
   if (results.value === none) results.value = first;
   return new Dynamic(results);
+}
+
+/** Runs the handler once, with the first value that is there, be it now or later. Returns what ends the waiting. */
+export function onceJustDyn<T extends {}>(handler: (value: T) => void, dynamic: Dynamic<T | undefined>): () => void {
+  let isOver = false;
+  let stop = (): void => {};
+  const end = (): void => {
+    isOver = true;
+    stop();
+  };
+  const look = (value: T | undefined): void => {
+    if (isOver || value === undefined) return;
+    end();
+    handler(value);
+  };
+  stop = subscribeEventUnscoped(look, dynChanges(dynamic));
+  look(dynamic.read());
+  return end;
 }

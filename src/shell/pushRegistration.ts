@@ -1,4 +1,4 @@
-import { runLoggingFailure, startTask } from "../core/task.ts";
+import { startInBackground } from "../core/task.ts";
 import type { MobileDevice, PushMessage } from "../device/mobileDevice.ts";
 import { holdDyn } from "../fennic/dynamic.ts";
 import { newRootEvent } from "../fennic/event.ts";
@@ -22,6 +22,6 @@ export function registerPushMessages(device: PushDevice): PushRegistration {
   device.onTokenRefresh(tokens.fire);
   // A host without push messages, or a user who refuses them, is no fault of the program.
   const register = async (signal: AbortSignal): Promise<void> => tokens.fire(await device.registerPushToken(signal));
-  startTask((signal) => runLoggingFailure(register, signal));
+  startInBackground(register);
   return { messageReceived: messages.event, token };
 }

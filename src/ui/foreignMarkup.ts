@@ -1,4 +1,4 @@
-import { runLoggingFailure, startTask } from "../core/task.ts";
+import { startInBackground } from "../core/task.ts";
 import { rawHtml, text } from "../fennic/dom/builder.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
 
@@ -11,5 +11,5 @@ export function foreignMarkup(markup: string): void {
     const { sanitizeMarkup } = await import("./sanitizeMarkup.ts");
     place.replace(() => rawHtml(sanitizeMarkup(markup)));
   }
-  startTask((signal) => runLoggingFailure(show, signal));
+  startInBackground(show);
 }

@@ -1,11 +1,11 @@
-import { onCleanup } from "../../core/environment.ts";
 import { errorText } from "../../core/errorText.ts";
-import { unlessRunning } from "../../core/unlessRunning.ts";
+import type { Result } from "../../core/result.ts";
 import { text } from "../../fennic/dom/builder.ts";
 import { whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { bindValueOnInput } from "../../fennic/dom/inputs.ts";
 import { attr, withClass } from "../../fennic/dom/props.ts";
-import { constDyn } from "../../fennic/dynamic.ts";
+import { newCall } from "../../fennic/call.ts";
+import { combine, constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { textInput } from "../../form/fieldOperations.ts";
 import { mdcTextArea } from "../../form/mdcTextField.ts";
@@ -29,11 +29,12 @@ export interface ReportErrorEnv extends Pick<Session, "globalInfo" | "showMessag
 }
 
 const isBlank = (note: string): boolean => note.trim() === "";
+const cannotSend = (note: string, isRunning: boolean): boolean => isBlank(note) || isRunning;
 /** The crash reports show only the first line of a message. */
 const onOneLine = (note: string): string => note.split(/\r?\n/).join("|");
 
-/** Sends the note; true when the log went with it. */
-async function sendReport({ exportLogs, report }: ReportErrorEnv, note: string): Promise<boolean> {
+/** Sends the note, with the log where that can be read. */
+async function sendReport({ exportLogs, report }: ReportErrorEnv, note: string): Promise<Result<undefined, string>> {
   const tags = { source: "Ventarro report error page" };
   let log: string;
   try {
@@ -43,22 +44,19 @@ async function sendReport({ exportLogs, report }: ReportErrorEnv, note: string):
     console.error(`[ReportError] Problem reading log - ${reason}`);
     console.error("[ReportError] The message goes without the log");
     report(onOneLine(`${note}\n<Problem reading log: ${reason}>`), undefined, tags);
-    return false;
+    return { ok: false, error: translateText("errorReport.problemReadingLogs") };
   }
   report(onOneLine(note), log, tags);
-  return true;
+  return { ok: true, value: undefined };
 }
 
 function reportForm(env: ReportErrorEnv): void {
   const { showMessage, exit, globalInfo } = env;
   const note = newRef("");
-  let isOpen = true;
-  onCleanup(() => void (isOpen = false));
-  const send = unlessRunning(() => async () => {
-    if (isBlank(note.read())) return;
-    const isComplete = await sendReport(env, note.read());
-    showMessage(translateText(isComplete ? "errorReport.submitted" : "errorReport.problemReadingLogs"));
-    if (isComplete && isOpen) exit(); // a long log takes a while, and people may have gone elsewhere
+  const send = newCall(() => sendReport(env, note.read()), {
+    follow: () => showMessage(translateText("errorReport.submitted")),
+    done: exit,
+    tell: showMessage,
   });
   whenDyn(globalInfo.upgradeStore.upgradeAvailable, () =>
     paragraph(() => text(translateText("errorReport.notLatestVersionNotice"))),
@@ -75,8 +73,8 @@ function reportForm(env: ReportErrorEnv): void {
   );
   fixedFooter(alwaysTrue, "AlignEnd", () =>
     mdcTextButton(
-      withFieldId("ReportError.send", send),
-      [withClass("mdc-button--raised"), disabledWhen(note.dynamic.map(isBlank))],
+      withFieldId("ReportError.send", send.run),
+      [withClass("mdc-button--raised"), disabledWhen(combine(note.dynamic, send.isRunning, cannotSend))],
       () => text(translateText("errorReport.send")),
     ),
   );

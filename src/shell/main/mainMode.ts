@@ -3,6 +3,7 @@ import { startTask, withTimeout } from "../../core/task.ts";
 import { hostTimer } from "../../core/timer.ts";
 import { nowUTCTime } from "../../core/utcTime.ts";
 import { locationTrackingStatus } from "../../device/deviceSetup.ts";
+import { printOwed } from "../../features/orders/details/owedPrinting.ts";
 import { watchDeliveryDraft } from "../../features/delivery/newDelivery/deliveryDraft.ts";
 import { combine, constDyn } from "../../fennic/dynamic.ts";
 import { newRootEvent, subscribeEvent } from "../../fennic/event.ts";
@@ -181,6 +182,7 @@ export function mainMode(env: MainModeEnv): Event<void> {
   deviceSetupDialog(deviceSetupDialogState(services.deviceSetup));
   upgradeDialog(stores.upgradeStore.download);
   const main = gatherMain(env, services, backButtonClicked);
+  printOwed(main);
   layoutRoot(() => {
     openDrawer(main);
     mainLayout(main);

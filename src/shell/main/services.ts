@@ -33,6 +33,7 @@ import type { VekCaller } from "../../stores/callerIdentification.ts";
 import { runIncomingOrderNotifications } from "../../stores/incomingOrderNotifications.ts";
 import { runKdsNotifications } from "../../stores/kitchenNotifications.ts";
 import { newStores } from "../../stores/newStores.ts";
+import { newOwedPrintouts } from "../../stores/owedPrintouts.ts";
 import type { Stores } from "../../stores/newStores.ts";
 import { messageBox } from "../../ui/messageBox.ts";
 import { snackbarHost } from "../../ui/snackbar.ts";
@@ -240,6 +241,7 @@ export function startServices(env: MainModeEnv) {
   subscribePushMessages(env);
 
   return {
+    owedPrintouts: newOwedPrintouts(userStorage, nowUTCTime),
     stores,
     syncAll: () => startTask(stores.syncAll),
     fiscalizationSettings,

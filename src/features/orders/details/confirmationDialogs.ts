@@ -16,20 +16,14 @@ import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
 import { withFieldId } from "../../../ui/action.ts";
-import { autofocus, disabledWhen, testIdAttr } from "../../../ui/attributes.ts";
-import { dialogButton, mdcTextButton, submitButton } from "../../../ui/buttons.ts";
-import {
-  dialogActions,
-  dialogContent,
-  dialogSurface,
-  dialogTitle,
-  dialogWhileJust,
-  formDialogSurface,
-} from "../../../ui/dialog.ts";
+import { autofocus, testIdAttr } from "../../../ui/attributes.ts";
+import { dialogButton } from "../../../ui/buttons.ts";
+import { dialogActions, dialogContent, dialogSurface, dialogTitle, dialogWhileJust } from "../../../ui/dialog.ts";
 import { paragraph, plainDiv } from "../../../ui/elements.ts";
+import { formDialog } from "../../../ui/formDialog.ts";
 import { acceptFulfillmentTimeChoices } from "../../till/fulfillmentTime.ts";
 import { fulfillmentTimeDialogWidget } from "../../till/fulfillmentTimeDialog.ts";
-import type { ConfirmationChoice, ConfirmationError } from "./confirmation.ts";
+import type { ConfirmationChoice, ConfirmationError } from "./decision.ts";
 import type { OrderPage } from "./currentOrder.ts";
 
 export type OrderDetailsDialog =
@@ -39,8 +33,8 @@ type Shown = OrderDetailsDialog | undefined;
 
 interface Answering {
   readonly choose: (choice: ConfirmationChoice) => void;
-  /** Whether an answer is on its way. */
-  readonly loading: Dynamic<boolean>;
+  /** An answer is on its way. */
+  readonly isRunning: Dynamic<boolean>;
 }
 
 const areTiles = (shown: Shown): boolean => shown?.tag === "FulfillmentTimeDialog";
@@ -91,7 +85,7 @@ const openDialog = (id: string, body: () => void, props: readonly Prop[] = []): 
 const inDialog = withClass("mdc-dialog__button");
 
 /** The time that the customer has asked for; it is read again when it is sent, as it can change meanwhile. */
-function orderAcceptWithTimeDialog(page: OrderPage, { choose, loading }: Answering, hideDialog: () => void): void {
+function orderAcceptWithTimeDialog(page: OrderPage, { choose, isRunning }: Answering, hideDialog: () => void): void {
   const { order, staffInfo, today } = page;
   const description = combine(order.dynamic, today, ({ requestedFulfillmentTime: requested }, date) => {
     if (requested === undefined) return undefined;
@@ -104,16 +98,17 @@ function orderAcceptWithTimeDialog(page: OrderPage, { choose, loading }: Answeri
     if (deliveryTime !== undefined) choose({ tag: "AcceptAt", deliveryTime });
   }
   openDialog("order-accept-with-time-dialog", () =>
-    formDialogSurface(accept, () => {
-      dialogTitle(() => text(translateText("views.incomingOrderDetails.acceptDialog.fulfillmentTime")));
-      dialogContent(() => dynText(description));
-      dialogActions(() => {
-        const isBusy = disabledWhen(loading);
-        mdcTextButton(hideDialog, [inDialog, isBusy], () => text(translateText("generic.cancel")));
-        const props = [inDialog, testIdAttr("acceptConfirm"), isBusy, autofocus];
-        submitButton("AcceptDialog", props, () => text(translateText("generic.confirm")));
-      });
-    }),
+    formDialog(
+      {
+        title: translateText("views.incomingOrderDetails.acceptDialog.fulfillmentTime"),
+        submit: accept,
+        close: hideDialog,
+        testId: "AcceptDialog",
+        confirmProps: [testIdAttr("acceptConfirm"), autofocus],
+        isRunning,
+      },
+      () => dynText(description),
+    ),
   );
 }
 
@@ -128,7 +123,7 @@ const rejectReasonKeys = [
 export const orderRejectReasons = ({ locale }: Pick<OrderInfo, "locale">): readonly string[] =>
   rejectReasonKeys.map((key) => translateTextIn(locale, key));
 
-function orderRejectDialog(page: OrderPage, { choose, loading }: Answering, hideDialog: () => void): void {
+function orderRejectDialog(page: OrderPage, { choose, isRunning }: Answering, hideDialog: () => void): void {
   const reasons = orderRejectReasons(page.order.read());
   const choice = newChoiceRef(textSchema, constDyn(reasons), reasons[0]!);
   function reject(): void {
@@ -136,9 +131,17 @@ function orderRejectDialog(page: OrderPage, { choose, loading }: Answering, hide
     choose({ tag: "RejectWith", reason: choice.currentChoice.read() });
   }
   openDialog("order-reject-dialog", () =>
-    formDialogSurface(reject, () => {
-      dialogTitle(() => text(translateText("order.attributes.rejectReason")));
-      dialogContent(() =>
+    formDialog(
+      {
+        title: translateText("order.attributes.rejectReason"),
+        submit: reject,
+        close: hideDialog,
+        testId: "RejectDialog",
+        confirm: translateText("generic.ok"),
+        confirmProps: [testIdAttr("rejectConfirm")],
+        isRunning,
+      },
+      () =>
         mdcRadioList({
           field: choiceFieldWithLabels(choice, (reason) => reason, textSchema),
           groupName: "reject-reasons",
@@ -146,14 +149,7 @@ function orderRejectDialog(page: OrderPage, { choose, loading }: Answering, hide
           listRole: "RadioRole",
           props: [withClass("dialog-options list-auto-height list-auto-height--slim")],
         }),
-      );
-      dialogActions(() => {
-        const isBusy = disabledWhen(loading);
-        mdcTextButton(hideDialog, [inDialog, isBusy], () => text(translateText("generic.cancel")));
-        const props = [inDialog, testIdAttr("rejectConfirm"), isBusy];
-        submitButton("RejectDialog", props, () => text(translateText("generic.ok")));
-      });
-    }),
+    ),
   );
 }
 

@@ -20,6 +20,7 @@ type OfSession =
   | "menuStore"
   | "now"
   | "orderStore"
+  | "owedPrintouts"
   | "print"
   | "showMessage"
   | "staffInfo"

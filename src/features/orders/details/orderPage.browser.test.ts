@@ -1,100 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { Backend } from "../../../backend/backend.ts";
-import { handClock } from "../../../core/handClock.fixture.ts";
-import { TZLabel } from "../../../core/localDateTime.ts";
-import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
-import { newSlot } from "../../../fennic/dom/slot.ts";
-import { constDyn } from "../../../fennic/dynamic.ts";
+import type { UTCTime } from "../../../core/utcTime.ts";
+import { addMilliseconds } from "../../../core/utcTime.ts";
 import { translateTextIn } from "../../../i18n/texts.ts";
 import { StaffId } from "../../../model/ids.ts";
-import { OrdersUpdate } from "../../../model/liveData.ts";
-import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
-import type { ConfirmOrderResult, OrderInfo } from "../../../model/orders/orderInfo.ts";
-import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
-import { newOrderStore } from "../../../stores/orderStore.ts";
-import { decided, scriptedLiveData, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
-import { emptyGlobalInfo } from "../../../ui/globalInfo.ts";
-import { build, find, texts } from "../../../ui/testPage.fixture.ts";
-import type { PrintService } from "../../printing/printService.ts";
-import type { OrderPageEnv } from "./currentOrder.ts";
-import { incomingOrderDetailsPage } from "./orderPage.ts";
+import type { ConfirmOrderResult } from "../../../model/orders/orderInfo.ts";
+import { decided } from "../../../stores/scriptedLiveData.fixture.ts";
+import { find, texts } from "../../../ui/testPage.fixture.ts";
+import { confirmed, noon, openPage, press, waiting } from "./orderPage.fixture.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());
 
-const noon = UTCTime("2025-03-10T12:00Z");
-const waiting = (changes: Partial<OrderInfo> = {}): OrderInfo =>
-  testOrder(7, {
-    orderedAt: noon,
-    requestedFulfillmentTime: undefined,
-    canBeRejected: true,
-    locale: "EN",
-    ...changes,
-  });
-const staffInfo = {
-  timezone: TZLabel("Europe/Warsaw"),
-  startOfDayOffset: 0,
-  country: "PL",
-  developmentFeatures: new Set(),
-  permissions: new Set(),
-  restaurants: [],
-  staffId: 5,
-  username: "anna",
-} as unknown as StaffInfo;
-const confirmed: ConfirmOrderResult = { tag: "Confirmed", status: true };
-
-/** The page of order 7, and everything it tells its surroundings. */
-function openPage(...held: readonly OrderInfo[]) {
-  const clock = handClock(noon);
-  const live = scriptedLiveData();
-  const confirmOrder = vi.fn<Backend["confirmOrder"]>(async () => ({
-    ok: true,
-    value: { success: true, result: confirmed },
-  }));
-  const getOrderDetails = vi.fn<Backend["getOrderDetails"]>(async () => ({ ok: false, error: "none" }));
-  const printOrder = vi.fn<PrintService["printOrder"]>(async () => {});
-  const orderConfirmed = vi.fn<OrderPageEnv["orderConfirmed"]>();
-  const showMessage = vi.fn<OrderPageEnv["showMessage"]>();
-  const trackEvent = vi.fn<OrderPageEnv["trackEvent"]>();
-  const backend = { confirmOrder, getOrderDetails } as Partial<Backend> as Backend;
-  const update = (...orders: readonly OrderInfo[]) => live.send("Orders", OrdersUpdate.encode({ orders }));
-  const [orderStore, page] = build(() => {
-    const store = newOrderStore({ ...live.source, backend, staffInfo, currentTimeD: constDyn(noon) });
-    if (held.length > 0) update(...held);
-    const env = {
-      ...clock,
-      backend,
-      deliveryStatuses: constDyn([]),
-      editOrder: () => {},
-      embedMapApiKey: "",
-      externalCourierJobInfoD: constDyn({
-        mDeliveryJobId: undefined,
-        mExternalCourierJob: undefined,
-        mExternalCourierJobId: undefined,
-      }),
-      globalInfo: emptyGlobalInfo,
-      isTablet: constDyn(true),
-      logAnalytics: () => {},
-      menuStore: { menusFull: constDyn(new Map([[waiting().restaurantId, emptyMenu]])) },
-      orderConfirmed,
-      orderStore: store,
-      print: { autoPrint: constDyn(true), printOrder },
-      showMessage,
-      staffInfo,
-      trackEvent,
-    } as unknown as OrderPageEnv;
-    const slot = newSlot();
-    const { restaurantId, id: orderId } = waiting();
-    slot.replace(() => incomingOrderDetailsPage(env, { orderId, restaurantId }).body());
-    return [store, slot] as const;
-  });
-  const calls = { confirmOrder, getOrderDetails, printOrder, orderConfirmed, showMessage, trackEvent };
-  return { ...calls, clock, update, orderStore, page };
-}
-
-const press = (selector: string, place = 0): void => document.querySelectorAll<HTMLElement>(selector)[place]!.click();
 const content = (): readonly string[] => texts(".mdc-dialog__content");
 const inHours = (hours: number): UTCTime => addMilliseconds(noon, hours * 3_600_000);
 const answer = (result: ConfirmOrderResult) => ({ ok: true, value: { success: true, result } }) as const;

@@ -10,6 +10,7 @@ import { translateText } from "../../../i18n/texts.ts";
 import type { OrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import { isAwaitingConfirmation, isConfirmed, staffRestaurantOfOrder } from "../../../model/orders/orderQuestions.ts";
 import { recordOrderStages } from "../../../stores/orderStages.ts";
+import { actionMenu } from "../../../ui/actionMenu.ts";
 import { testIdAttr } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton, mdcTextButton } from "../../../ui/buttons.ts";
 import { loadingIndicator, mainContent, plainDiv } from "../../../ui/elements.ts";
@@ -24,13 +25,19 @@ import { orderConfirmation } from "./confirmation.ts";
 import type { ConfirmationActions } from "./confirmation.ts";
 import { currentOrder } from "./currentOrder.ts";
 import type { OrderPage, OrderPageEnv } from "./currentOrder.ts";
+import { orderInvalidation } from "./invalidation.ts";
 
+interface OrderContent {
+  readonly body: () => void;
+  readonly toolbarButtons: () => void;
+}
 /** Mounts the dialogs of everything that staff can do with the order, and returns what shows it. */
-function orderContent(page: OrderPage): () => void {
+function orderContent(page: OrderPage): OrderContent {
   const { order, orderStore, staffInfo } = page;
   forEachDyn(({ id }) => recordOrderStages(orderStore.orderStageHistory, [id], "Opened"), order.dynamic);
   const showMap = showMapDialog(page);
   const confirmation = orderConfirmation(page);
+  const menuActions = [orderInvalidation(page)];
 
   const isAwaiting = order.dynamic.map(isAwaitingConfirmation);
   const details: Omit<OrderDetailsInput, "order" | "vekCourierMarketEnabled"> = {
@@ -44,7 +51,7 @@ function orderContent(page: OrderPage): () => void {
     canAddCouponsD: constDyn(false),
     withFooter: isAwaiting,
   };
-  return () => {
+  function body(): void {
     mainContent([withClass("background")], () =>
       dynWidgetWith(order.dynamic, (shown) => {
         const { vekCourierMarketEnabled = false } = staffRestaurantOfOrder(shown, staffInfo) ?? {};
@@ -52,13 +59,15 @@ function orderContent(page: OrderPage): () => void {
       }),
     );
     fixedFooter(isAwaiting, "SpaceBetween", () => whenDyn(isAwaiting, () => confirmationButtons(page, confirmation)));
-  };
+  }
+  const menuId = "Order.orderDetailsContextMenu";
+  return { body, toolbarButtons: () => actionMenu(menuId, page.logAnalytics, menuActions) };
 }
 
-function confirmationButtons({ order }: OrderPage, { accept, reject, loading }: ConfirmationActions): void {
+function confirmationButtons({ order }: OrderPage, { accept, reject, isRunning }: ConfirmationActions): void {
   const canBeRejected = order.dynamic.map((shown) => shown.canBeRejected);
   plainDiv([withClass("order-answer")], () => {
-    whenDyn(loading, mdcIndeterminateProgress);
+    whenDyn(isRunning, mdcIndeterminateProgress);
     whenDyn(canBeRejected, () =>
       mdcTextButton(reject, [testIdAttr("reject")], () => text(translateText("order.actions.reject"))),
     );
@@ -87,7 +96,8 @@ export function incomingOrderDetailsPage(env: OrderPageEnv, ids: OrderCompoundId
     toolbar: {
       ...defaultToolbar({ ...globalInfo, incomingOrdersNotification }),
       title: order.map((found) => (found ? translateText("order.title") : "")),
+      extraButtons: () => dynWidgetWith(content, (shown) => shown?.toolbarButtons()),
     },
-    body: () => dynWidgetWith(content, (show) => (show ? show() : mainContent(() => loadingIndicator("")))),
+    body: () => dynWidgetWith(content, (shown) => (shown ? shown.body() : mainContent(() => loadingIndicator("")))),
   });
 }

@@ -1,13 +1,23 @@
-import { runLoggingFailure, startTask } from "../../../core/task.ts";
+import { startInBackground } from "../../../core/task.ts";
+import type { Task } from "../../../core/task.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
-import type { OrderPageEnv } from "./currentOrder.ts";
+import type { Session } from "../../session.ts";
 
-type PrintEnv = Pick<OrderPageEnv, "menuStore" | "print" | "staffInfo">;
+export type OrderPrintEnv = Pick<Session, "menuStore" | "print" | "staffInfo">;
 
-/** Prints an order's ticket in the background. The print service tells staff when that fails. */
-export function printOrderTicket(env: PrintEnv, order: OrderInfo): void {
-  const print = async (signal: AbortSignal): Promise<void> =>
+// The print service tells staff when one of these fails.
+
+export const orderTicket =
+  (env: OrderPrintEnv, order: OrderInfo): Task<void> =>
+  async (signal) =>
     env.print.printOrder(await orderPrintRequest(env, order, signal), order, signal);
-  startTask((signal) => runLoggingFailure(print, signal));
-}
+
+/** What has changed in an order. */
+export const orderChangePrintout =
+  (env: OrderPrintEnv, change: { readonly old: OrderInfo; readonly new: OrderInfo }): Task<void> =>
+  async (signal) =>
+    env.print.printOrderChange({ ...(await orderPrintRequest(env, change.new, signal)), ...change }, signal);
+
+export const printOrderTicket = (env: OrderPrintEnv, order: OrderInfo): void =>
+  startInBackground(orderTicket(env, order));

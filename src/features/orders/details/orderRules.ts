@@ -1,5 +1,7 @@
+import type { UTCTime } from "../../../core/utcTime.ts";
 import type { TripStatus } from "../../../model/delivery/deliveryJob.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import type { PaymentMethod } from "../../../model/orders/payment.ts";
 import { mayEditInvoices } from "../../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
@@ -18,4 +20,12 @@ export function canEditOrder(order: OrderInfo, staff: StaffInfo, trips: readonly
   if (!order.hasOrderDraft || order.receiptInfo) return false;
   if (order.invoiceInfo && !mayEditInvoices(staff)) return false;
   return trips.every((status) => status === undefined || status === "New");
+}
+
+const threeDays = 3 * 86_400_000;
+/** By the restaurant itself, which has accepted it. */
+export function canInvalidateOrder(order: OrderInfo, now: UTCTime): boolean {
+  const { canBeInvalidatedFromVentarro, orderedAt, state } = order;
+  if (!canBeInvalidatedFromVentarro || state !== "Completed" || isInvalidated(order)) return false;
+  return orderedAt !== undefined && now - orderedAt < threeDays;
 }

@@ -1,7 +1,7 @@
 import type { Backend } from "../../../backend/backend.ts";
 import { exposeDebugAction } from "../../../core/pageHooks.ts";
 import type { Storage } from "../../../core/storage.ts";
-import { runLoggingFailure, startTask } from "../../../core/task.ts";
+import { startInBackground } from "../../../core/task.ts";
 import type { Task } from "../../../core/task.ts";
 import type { Timer } from "../../../core/timer.ts";
 import type { TrackEvent } from "../../../core/timeTrace.ts";
@@ -190,8 +190,7 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
       throw error;
     }
   }
-  const inBackground = (print: Task<void>): void =>
-    startTask((signal) => runLoggingFailure(async () => told(Promise.resolve(print(signal))), signal));
+  const inBackground = (print: Task<void>): void => startInBackground((signal) => told(Promise.resolve(print(signal))));
 
   const shared = { env, staffInfo, printerStore, orderEnv, inBackground };
   const printing = hasPrinterManagementFeature ? managedPrinting(shared) : legacyPrinting(shared);

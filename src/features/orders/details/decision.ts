@@ -1,0 +1,90 @@
+import type { Result } from "../../../core/result.ts";
+import { equal } from "../../../core/schema.ts";
+import { addMilliseconds } from "../../../core/utcTime.ts";
+import type { UTCTime } from "../../../core/utcTime.ts";
+import { ConfirmationStatus } from "../../../model/orders/confirmation.ts";
+import type { Confirmation } from "../../../model/orders/confirmation.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import type { ConfirmOrderResponse } from "../../../model/orders/orderRequests.ts";
+import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
+
+// The restaurant's answer to an order
+
+export type ConfirmationChoice =
+  | { readonly tag: "AcceptIn"; /** In minutes from now. */ readonly duration: number }
+  | { readonly tag: "AcceptAt"; readonly deliveryTime: UTCTime }
+  | { readonly tag: "RejectWith"; readonly reason: string };
+
+export type ConfirmationError =
+  | { readonly tag: "ConfirmRequestFailed"; readonly reason: string }
+  /** Somebody else was faster. */
+  | { readonly tag: "AlreadyHandled"; readonly confirmation: Confirmation }
+  /** The customer or an integration was: there is nothing left to answer. */
+  | { readonly tag: "AlreadyCancelled" }
+  | { readonly tag: "ConfirmStatusFalse" };
+
+interface Moment {
+  readonly confirmedAt: UTCTime;
+  readonly staffInfo: StaffInfo;
+}
+const confirmationBy = (
+  { confirmedAt, staffInfo: { staffId, username } }: Moment,
+  status: ConfirmationStatus,
+  message: string | undefined,
+): Confirmation => ({
+  confirmedAt,
+  message,
+  source: { tag: "VEK", vekConfirmationType: "Other", staffId, staffName: username, terminalId: undefined },
+  status,
+});
+export const acceptedConfirmation = (moment: Moment, deliveryTime: UTCTime): Confirmation =>
+  confirmationBy(moment, { tag: "Accepted", deliveryTime }, undefined);
+export const rejectedConfirmation = (moment: Moment, reason: string): Confirmation =>
+  confirmationBy(moment, { tag: "Rejected" }, reason);
+
+export function confirmationOf(choice: ConfirmationChoice, moment: Moment): Confirmation {
+  switch (choice.tag) {
+    case "AcceptIn":
+      return acceptedConfirmation(moment, addMilliseconds(moment.confirmedAt, choice.duration * 60_000));
+    case "AcceptAt":
+      return acceptedConfirmation(moment, choice.deliveryTime);
+    case "RejectWith":
+      return rejectedConfirmation(moment, choice.reason);
+  }
+}
+
+export const setOrderConfirmation = (confirmation: Confirmation, order: OrderInfo): OrderInfo => ({
+  ...order,
+  confirmation,
+  canBeInvalidated: confirmation.status.tag === "Accepted",
+  canBeInvalidatedFromVentarro: false,
+});
+
+/** Why the order isn't confirmed as it was asked for; nothing when it is. */
+export function confirmationFailure(answer: Result<ConfirmOrderResponse, string>): ConfirmationError | undefined {
+  if (!answer.ok) return { tag: "ConfirmRequestFailed", reason: answer.error };
+  const { result } = answer.value;
+  if (result.tag === "AlreadyConfirmed") return { tag: "AlreadyHandled", confirmation: result.confirmation };
+  return result.status ? undefined : { tag: "ConfirmStatusFalse" };
+}
+
+/** How far the clocks of a terminal and the backend may differ, in milliseconds. */
+const clockDifference = 5000;
+
+/**
+ * Whether an order's decision is the one that was sent from here. A browser repeats a call whose connection breaks, and the
+ * second one then finds the order decided by the first; but the same person may also have decided at another terminal.
+ */
+export function isOwnDecision(
+  { staffId, terminalId }: Pick<StaffInfo, "staffId" | "terminalId">,
+  { requestedFulfillmentTime }: Pick<OrderInfo, "requestedFulfillmentTime">,
+  sent: Confirmation,
+  { confirmedAt, source, status }: Confirmation,
+): boolean {
+  if (source.tag !== "VEK" || source.staffId !== staffId || !equal(ConfirmationStatus, sent.status, status))
+    return false;
+  if (source.terminalId !== undefined) return source.terminalId === terminalId;
+  // Nobody else chooses a time from now to the millisecond. The one that the customer has asked for is everybody's.
+  if (status.tag === "Accepted" && status.deliveryTime !== requestedFulfillmentTime) return true;
+  return confirmedAt >= sent.confirmedAt - clockDifference;
+}

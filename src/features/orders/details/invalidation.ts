@@ -1,0 +1,185 @@
+import { isAuthorizationFailure } from "../../../backend/backend.ts";
+import type { JsonRpcCallError } from "../../../backend/jsonRpc.ts";
+import type { Result } from "../../../core/result.ts";
+import { newCall } from "../../../fennic/call.ts";
+import { whenDyn } from "../../../fennic/dom/dynWidget.ts";
+import { combine, constDyn, forEachDyn, uniqDyn } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { newRootEvent } from "../../../fennic/event.ts";
+import { newRef } from "../../../fennic/ref.ts";
+import { nonEmptyTextConverter } from "../../../form/converters.ts";
+import { textInput } from "../../../form/fieldOperations.ts";
+import { mdcTextField, requiredSignClass } from "../../../form/mdcTextField.ts";
+import { newSimpleFormFieldConst, noRemoteState } from "../../../form/simpleField.ts";
+import { formInputOnInput } from "../../../form/widgets.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import type { Invalidation } from "../../../model/orders/confirmation.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import type { InvalidateOrderResponse } from "../../../model/orders/orderRequests.ts";
+import type { PageAction } from "../../../ui/actionMenu.ts";
+import { alertBox } from "../../../ui/alertBox.ts";
+import type { AlertKind } from "../../../ui/alertBox.ts";
+import { dialogWhileJust } from "../../../ui/dialog.ts";
+import { formDialog } from "../../../ui/formDialog.ts";
+import { iconClose } from "../../../ui/icons.ts";
+import { pinStep } from "../../../ui/pinStep.ts";
+import type { OrderPage } from "./currentOrder.ts";
+import { canInvalidateOrder } from "./orderRules.ts";
+import { cancelledHere, printOwedCancellation } from "./owedPrinting.ts";
+
+type Answer = Result<InvalidateOrderResponse, JsonRpcCallError>;
+
+export type InvalidationOutcome = "InvalidationUnauthorized" | "InvalidationNotApplied" | "InvalidationFailed";
+/** Why the order isn't cancelled; nothing when it is. */
+export function invalidationOutcome(answer: Answer): InvalidationOutcome | undefined {
+  if (isAuthorizationFailure(answer)) return "InvalidationUnauthorized";
+  if (!answer.ok) return "InvalidationFailed";
+  return answer.value.invalidation ? undefined : "InvalidationNotApplied";
+}
+
+export const setOrderInvalidation = (invalidation: Invalidation, order: OrderInfo): OrderInfo => ({
+  ...order,
+  invalidation,
+  canBeInvalidated: false,
+  canBeInvalidatedFromVentarro: false,
+});
+
+interface Cancellation {
+  readonly reason: string;
+  readonly waiterPin: number | undefined;
+}
+/** Has the backend cancel the order; gives it as it is then. */
+async function invalidateOrder(
+  { backend, order, orderStore, owedPrintouts, reload }: OrderPage,
+  { reason, waiterPin }: Cancellation,
+  signal: AbortSignal,
+): Promise<Result<OrderInfo, InvalidationOutcome>> {
+  const old = order.read();
+  const { id: orderId, restaurantId } = old;
+  owedPrintouts.cancellations.note(`${orderId}`, { old, reason });
+  const answer = await backend.invalidateOrder({ restaurantId, orderId, reason, waiterPin }, signal);
+  const error = invalidationOutcome(answer);
+  if (error) return { ok: false, error };
+  if (answer.ok && answer.value.invalidation) {
+    order.write(setOrderInvalidation(answer.value.invalidation, order.read()));
+    orderStore.addOrder(order.read());
+  }
+  reload();
+  return { ok: true, value: order.read() };
+}
+
+/** Portals whose orders stay open there. */
+const portals: readonly string[] = [
+  "Portal",
+  "Pyszne",
+  "PizzaPortal",
+] satisfies readonly OrderInfo["originV2"]["tag"][];
+const ownApps: readonly string[] = ["Online", "AndroidApp", "IosApp"] satisfies readonly OrderInfo["originV2"]["tag"][];
+
+type NoticeKey = "cannotBeUndone" | "refundOnline" | "portalWarning" | "error" | "deliveryWarning";
+function notices({ deliveryStatuses, order }: OrderPage, hasFailed: Dynamic<boolean>): void {
+  const notice = (isShown: Dynamic<boolean>, kind: AlertKind, key: NoticeKey): void =>
+    whenDyn(isShown, () => alertBox(kind, translateText(`views.incomingOrderDetails.invalidateDialog.${key}`)));
+  const ofOrder = (holds: (order: OrderInfo) => boolean): Dynamic<boolean> => order.dynamic.map(holds);
+  notice(constDyn(true), "warning", "cannotBeUndone");
+  notice(
+    ofOrder(({ paymentMethod, originV2 }) => paymentMethod === "Online" && ownApps.includes(originV2.tag)),
+    "warning",
+    "refundOnline",
+  );
+  notice(
+    ofOrder(({ originV2 }) => portals.includes(originV2.tag)),
+    "warning",
+    "portalWarning",
+  );
+  notice(hasFailed, "error", "error");
+  notice(
+    deliveryStatuses.map((jobs) => jobs.some(({ deliveryJobStatus }) => deliveryJobStatus.tag !== "Awaiting")),
+    "warning",
+    "deliveryWarning",
+  );
+}
+
+/** Cancels an order that has been accepted. */
+export function orderInvalidation(page: OrderPage): PageAction {
+  const { clock, order, showMessage, staffInfo } = page;
+  const isOpen = newRef<true | undefined>(undefined);
+  const hasFailed = newRef(false);
+  const submitted = newRootEvent<void>();
+  const field = newSimpleFormFieldConst(
+    nonEmptyTextConverter(translateText("generic.errors.nonEmpty")),
+    { ...noRemoteState, submitOccured: submitted.event },
+    "",
+  );
+  const open = (): void => {
+    if (!isOpen.read()) isOpen.write(true);
+  };
+
+  const cancellation = newCall((request: Cancellation, signal) => invalidateOrder(page, request, signal), {
+    effect: () => cancelledHere(page, order.read().id),
+    follow: (cancelled) => printOwedCancellation(page, cancelled),
+    done: () => isOpen.write(undefined),
+    failed(error) {
+      hasFailed.write(true);
+      if (error === "InvalidationUnauthorized") pin.refused();
+      else open();
+    },
+    tell() {
+      const { id, shortId = String(id) } = order.read();
+      showMessage(`${shortId}: ${translateText("views.incomingOrderDetails.invalidateDialog.error")}`);
+    },
+  });
+  const tellCancelled = (): void => showMessage(translateText("views.incomingOrderDetails.alreadyCancelled"));
+  const pin = pinStep(staffInfo.isSharedAccount, (waiterPin) => {
+    if (isInvalidated(order.read())) return tellCancelled(); // while the PIN was asked for
+    const reason = field.finalValue.read();
+    if (!reason.ok) return open();
+    hasFailed.write(false);
+    cancellation.run({ reason: reason.value, waiterPin });
+  });
+  function submit(): void {
+    submitted.fire();
+    if (staffInfo.isSharedAccount) isOpen.write(undefined);
+    pin.start();
+  }
+
+  dialogWhileJust(isOpen, (_, close) =>
+    formDialog(
+      {
+        title: translateText("views.incomingOrderDetails.invalidateDialog.dialogTitle"),
+        submit,
+        close,
+        testId: "OrderInvalidationDialog",
+        isRunning: cancellation.isRunning,
+      },
+      () => {
+        const reason = { ...textInput(field), fieldId: "OrderInvalidationDialog.invalidationReason", onTouch() {} };
+        const label = translateText("views.incomingOrderDetails.invalidateDialog.reason");
+        const widget = (props: Parameters<typeof formInputOnInput>[1]): void => formInputOnInput(reason, props);
+        mdcTextField({ field: reason, label, props: [requiredSignClass], widget });
+        notices(page, hasFailed.dynamic);
+      },
+    ),
+  );
+  forEachDyn(
+    (isOver) => {
+      if (!isOver || !isOpen.read() || cancellation.isRunning.read()) return;
+      isOpen.write(undefined);
+      tellCancelled();
+    },
+    uniqDyn(order.dynamic.map(isInvalidated)),
+  );
+
+  return {
+    label: "views.incomingOrderDetails.invalidateDialog.menuItem",
+    icon: iconClose,
+    testId: "Order.orderDetailsContextMenu.invalidate",
+    analyticsId: "incomingorderdetails_invalidateorder",
+    isAvailable: combine(order.dynamic, clock, canInvalidateOrder),
+    run() {
+      hasFailed.write(false);
+      open();
+    },
+  };
+}

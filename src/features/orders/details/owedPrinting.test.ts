@@ -1,0 +1,105 @@
+import { expect, test, vi } from "vitest";
+import { TZLabel } from "../../../core/localDateTime.ts";
+import { memoryStorage } from "../../../core/storage.ts";
+import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { constDyn } from "../../../fennic/dynamic.ts";
+import { newRef } from "../../../fennic/ref.ts";
+import { StaffId, TerminalId } from "../../../model/ids.ts";
+import { emptyMenu } from "../../../model/menu/menuDocument.ts";
+import type { Confirmation } from "../../../model/orders/confirmation.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
+import { newOwedPrintouts } from "../../../stores/owedPrintouts.ts";
+import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
+import { acceptedConfirmation, isOwnDecision } from "./decision.ts";
+import { printOwed } from "./owedPrinting.ts";
+import type { OwedPrintingEnv } from "./owedPrinting.ts";
+
+const noon = UTCTime("2025-03-10T12:00Z");
+const inMinutes = (minutes: number): UTCTime => addMilliseconds(noon, minutes * 60_000);
+const staffInfo = {
+  restaurants: [],
+  staffId: StaffId(5),
+  startOfDayOffset: 0,
+  terminalId: TerminalId(31),
+  timezone: TZLabel("Europe/Warsaw"),
+  username: "anna",
+} as unknown as StaffInfo;
+const sent = acceptedConfirmation({ confirmedAt: noon, staffInfo }, inMinutes(30));
+
+/** The program starts again; the calls before had no answer. */
+function restart(live: Dynamic<OrderInfo | undefined>) {
+  const owedPrintouts = newOwedPrintouts(memoryStorage(), () => noon);
+  const waiting = testOrder(7, {});
+  owedPrintouts.tickets.note("7", [sent]);
+  owedPrintouts.cancellations.note("7", { old: waiting, reason: "Closed" });
+  const printed: string[] = [];
+  const env = {
+    menuStore: { menusFull: constDyn(new Map([[waiting.restaurantId, emptyMenu]])) },
+    now: () => noon,
+    orderStore: { order: () => live },
+    owedPrintouts,
+    print: {
+      autoPrint: constDyn(true),
+      printOrder: async (_: unknown, { id }: OrderInfo) => void printed.push(`ticket ${id}`),
+      printOrderChange: async (change: { old: OrderInfo }) => void printed.push(`change ${change.old.id}`),
+    },
+    staffInfo,
+  } as unknown as OwedPrintingEnv;
+  printOwed(env);
+  return { printed, owedPrintouts };
+}
+
+test("a ticket and a cancellation that a closed program owes are printed once the live data show them", async () => {
+  const live = newRef<OrderInfo | undefined>(undefined);
+  const { printed, owedPrintouts } = restart(live.dynamic);
+  live.write(testOrder(7, {}));
+  expect(printed).toEqual([]);
+  const accepted = testOrder(7, { confirmation: sent });
+  live.write(accepted);
+  live.write({ ...accepted, userBadge: "Bang" });
+  await vi.waitFor(() => expect(printed).toEqual(["ticket 7"]));
+  const originator = { tag: "RestaurantStaff", contents: StaffId(5) } as const;
+  live.write({
+    ...accepted,
+    invalidation: { invalidatedAt: noon, message: "Closed", originator, refunded: undefined },
+  });
+  await vi.waitFor(() => expect(printed).toEqual(["ticket 7", "change 7"]));
+  await vi.waitFor(() => expect([owedPrintouts.tickets.all(), owedPrintouts.cancellations.all()]).toEqual([[], []]));
+});
+
+test("nothing is printed for what somebody else has decided", () => {
+  const confirmation: Confirmation = { ...sent, source: { tag: "PR", staffId: StaffId(6), staffName: "Jan" } };
+  const { printed, owedPrintouts } = restart(constDyn(testOrder(7, { confirmation })));
+  expect([printed, owedPrintouts.tickets.all()]).toEqual([[], []]);
+});
+
+const own = (changes: Partial<Extract<Confirmation["source"], { tag: "VEK" }>>): Confirmation["source"] => ({
+  tag: "VEK",
+  vekConfirmationType: "Other",
+  staffId: StaffId(5),
+  staffName: "anna",
+  terminalId: undefined,
+  ...changes,
+});
+test.each<[string, boolean, UTCTime | undefined, Partial<Confirmation>]>([
+  ["the backend's clock is behind, the time was chosen here", true, undefined, { confirmedAt: inMinutes(-60) }],
+  [
+    "the same person was faster elsewhere, for the customer's time",
+    false,
+    inMinutes(30),
+    { confirmedAt: inMinutes(-1) },
+  ],
+  ["the call was repeated, for the customer's time", true, inMinutes(30), { confirmedAt: noon }],
+  ["another terminal of the same person", false, undefined, { source: own({ terminalId: TerminalId(32) }) }],
+  [
+    "this terminal, whatever the clocks say",
+    true,
+    inMinutes(30),
+    { confirmedAt: inMinutes(-60), source: own({ terminalId: TerminalId(31) }) },
+  ],
+  ["somebody else", false, undefined, { source: own({ staffId: StaffId(6) }) }],
+])("whose decision it is: %s", (_, isOwn, requestedFulfillmentTime, decided) => {
+  expect(isOwnDecision(staffInfo, { requestedFulfillmentTime }, sent, { ...sent, ...decided })).toBe(isOwn);
+});

@@ -1,0 +1,80 @@
+import { startInBackground } from "../../../core/task.ts";
+import { constDyn, onceJustDyn } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { OrderId } from "../../../model/ids.ts";
+import type { Confirmation } from "../../../model/orders/confirmation.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { isAwaitingConfirmation, isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import { shouldPrintOrderNow } from "../../printing/shouldPrintOrderNow.ts";
+import type { Session } from "../../session.ts";
+import { isOwnDecision } from "./decision.ts";
+import { orderChangePrintout, orderTicket } from "./orderPrinting.ts";
+
+// What an answer or a cancellation brings on paper: once, also when the program is closed in between
+
+type OfSession = "menuStore" | "now" | "orderStore" | "owedPrintouts" | "print" | "staffInfo";
+export type OwedPrintingEnv = Pick<Session, OfSession>;
+
+const liveOrder = ({ orderStore }: OwedPrintingEnv, id: OrderId): Dynamic<OrderInfo | undefined> =>
+  orderStore.order?.(id) ?? constDyn(undefined);
+
+function isDecidedHere({ owedPrintouts, staffInfo }: OwedPrintingEnv, order: OrderInfo): boolean {
+  const { id, confirmation } = order;
+  if (!confirmation) return false;
+  const isSame = (sent: Confirmation): boolean => isOwnDecision(staffInfo, order, sent, confirmation);
+  return owedPrintouts.tickets.find(`${id}`)?.some(isSame) ?? false;
+}
+/** The order once the live data show it with the answer that was sent from here. */
+export const decidedHere = (env: OwedPrintingEnv, id: OrderId): Dynamic<OrderInfo | undefined> =>
+  liveOrder(env, id).map((order) => (order && isDecidedHere(env, order) ? order : undefined));
+
+/** The ticket of an order that was answered here, unless none is due. It isn't waited for. */
+export function printOwedTicket(env: OwedPrintingEnv, order: OrderInfo): void {
+  const { now, owedPrintouts, print, staffInfo } = env;
+  const id = `${order.id}`;
+  if (!print.autoPrint.read() || !shouldPrintOrderNow(now(), staffInfo, order)) return owedPrintouts.tickets.forget(id);
+  startInBackground((signal) => owedPrintouts.tickets.settle(id, orderTicket(env, order), signal));
+}
+
+function isCancelledHere({ owedPrintouts }: OwedPrintingEnv, { id, invalidation }: OrderInfo): boolean {
+  const owed = owedPrintouts.cancellations.find(`${id}`);
+  return (
+    owed !== undefined && invalidation?.originator.tag === "RestaurantStaff" && invalidation.message === owed.reason
+  );
+}
+/** The order once the live data show it cancelled from here. */
+export const cancelledHere = (env: OwedPrintingEnv, id: OrderId): Dynamic<OrderInfo | undefined> =>
+  liveOrder(env, id).map((order) => (order && isCancelledHere(env, order) ? order : undefined));
+
+export function printOwedCancellation(env: OwedPrintingEnv, order: OrderInfo): void {
+  const { cancellations } = env.owedPrintouts;
+  const id = `${order.id}`;
+  const owed = cancellations.find(id);
+  if (!owed) return;
+  const printout = orderChangePrintout(env, { old: owed.old, new: order });
+  startInBackground((signal) => cancellations.settle(id, printout, signal));
+}
+
+/** Goes on where an earlier run of the program was closed between a call and its paper. */
+export function printOwed(env: OwedPrintingEnv): void {
+  const { cancellations, tickets } = env.owedPrintouts;
+  const whenOver = (id: string, isOver: (order: OrderInfo) => boolean, go: (order: OrderInfo) => void): void => {
+    const order = liveOrder(env, OrderId(Number(id)));
+    onceJustDyn(
+      go,
+      order.map((now) => (now && isOver(now) ? now : undefined)),
+    );
+  };
+  for (const { id } of tickets.all()) {
+    whenOver(
+      id,
+      (order) => !isAwaitingConfirmation(order),
+      (order) => (isDecidedHere(env, order) ? printOwedTicket(env, order) : tickets.forget(id)),
+    );
+  }
+  for (const { id } of cancellations.all()) {
+    whenOver(id, isInvalidated, (order) =>
+      isCancelledHere(env, order) ? printOwedCancellation(env, order) : cancellations.forget(id),
+    );
+  }
+}

@@ -1,0 +1,73 @@
+import { onCleanup } from "../core/environment.ts";
+import type { Result } from "../core/result.ts";
+import { startKillable } from "../core/task.ts";
+import { onceJustDyn } from "./dynamic.ts";
+import type { Dynamic } from "./dynamic.ts";
+import { newRef } from "./ref.ts";
+
+/** What a button or a dialog starts and that takes a while, such as a call to the backend. */
+export interface Call<A = void> {
+  /** Starts it, unless it is running. */
+  readonly run: (argument: A) => void;
+  readonly isRunning: Dynamic<boolean>;
+}
+
+export interface CallEnding<A, T, E> {
+  /** Tells staff of a failure, wherever they are by then. */
+  readonly tell: (error: E) => void;
+  /** Shows the failure in the page instead, as long as that is there. */
+  readonly failed?: (error: E) => void;
+  /** Goes on with the page, as long as that is there: only here may it lead to another one. */
+  readonly done?: (value: T) => void;
+  /**
+   * The value of the success as the live data show it, once they do. They count more than an answer: that may get lost, or
+   * say that the call was made before, because a browser has repeated it.
+   */
+  readonly effect?: (argument: A) => Dynamic<(T & {}) | undefined>;
+  /** What must follow from the success, whether or not the page is there. */
+  readonly follow?: (value: T) => void;
+}
+
+/**
+ * Made with the page whose button runs it. What has begun goes on when the page has gone. An expected failure is the result's
+ * error; whatever else is thrown is a mistake in the program.
+ */
+export function newCall<A, T, E>(
+  task: (argument: A, signal: AbortSignal) => Promise<Result<T, E>>,
+  { tell, failed = tell, done, effect, follow }: CallEnding<A, T, E>,
+): Call<A> {
+  let isLeft = false;
+  onCleanup(() => (isLeft = true));
+  let stopWaiting = (): void => {};
+  const running = newRef(false);
+
+  function succeed(value: T): void {
+    follow?.(value);
+    if (!isLeft) done?.(value);
+  }
+  function fail(error: E, shown: Dynamic<(T & {}) | undefined> | undefined): void {
+    const value = shown?.read();
+    if (value !== undefined) return succeed(value);
+    (isLeft ? tell : failed)(error);
+    if (shown) stopWaiting = onceJustDyn(succeed, shown);
+  }
+
+  return {
+    isRunning: running.dynamic,
+    run(argument) {
+      if (running.read()) return;
+      stopWaiting(); // this run looks for the same
+      running.write(true);
+      const end = (): void => running.write(false);
+      startKillable(
+        (signal) => task(argument, signal),
+        (result) => {
+          end();
+          if (result.ok) succeed(result.value);
+          else fail(result.error, effect?.(argument));
+        },
+        end,
+      );
+    },
+  };
+}
