@@ -1,6 +1,6 @@
 import type { WebSocket } from "ws";
 import type { Host } from "./hosts/hostState.ts";
-import type { TcpDevice } from "./printers/tcpDevice.ts";
+import type { Device } from "./printers/device.ts";
 
 /** A page with the program in it. */
 export interface OpenPage {
@@ -13,7 +13,7 @@ export interface OpenPage {
 /** What is connected to the simulator. It stays when the world starts anew. */
 export interface Hardware {
   /** By name: that of their paper. */
-  readonly devices: Map<string, TcpDevice>;
+  readonly devices: Map<string, Device>;
   readonly pages: Set<OpenPage>;
   /** Told when something has been printed. */
   readonly paperReaders: Set<() => void>;

@@ -4,6 +4,7 @@ import { crashReports } from "./subjects/crashReports.ts";
 import { devices } from "./subjects/devices.ts";
 import { driverPositions } from "./subjects/driverPositions.ts";
 import { faults } from "./subjects/faults.ts";
+import { fiscal } from "./subjects/fiscal.ts";
 import { invoices } from "./subjects/invoices.ts";
 import { kitchen } from "./subjects/kitchen.ts";
 import { menus } from "./subjects/menus.ts";
@@ -32,6 +33,7 @@ export const subjects: readonly Subject[] = [
   session,
   staff,
   printing,
+  fiscal,
   devices,
   push,
   crashReports,

@@ -17,6 +17,8 @@ import type { Hardware } from "./hardware.ts";
 import { initialHostState } from "./hosts/hostState.ts";
 import type { HostState } from "./hosts/hostState.ts";
 import type { LiveConnection } from "./liveQuery.ts";
+import { newFiscalMemories } from "./printers/fiscalMemory.ts";
+import type { FiscalDeviceName, FiscalMemory } from "./printers/fiscalMemory.ts";
 import { emptyPaper } from "./printers/paper.ts";
 import type { Paper } from "./printers/paper.ts";
 import type { Rule } from "./rules.ts";
@@ -113,6 +115,7 @@ export interface World {
   readonly printJobs: Table<number, QueuedPrintJob>;
 
   readonly paper: Paper;
+  readonly fiscal: { readonly [N in FiscalDeviceName]: FiscalMemory };
   hostState: HostState;
   readonly hardware: Hardware;
 
@@ -162,6 +165,7 @@ export function emptyWorld(options: WorldOptions, accountId: AccountId): World {
     printers: table(),
     printJobs: table(),
     paper: emptyPaper(),
+    fiscal: newFiscalMemories(),
     hostState: initialHostState,
     hardware: newHardware(),
     calls: [],

@@ -1,6 +1,7 @@
 import type { UTCTime } from "../../src/core/utcTime.ts";
 import type { World } from "../world.ts";
 import type { Ticket } from "./escPosReader.ts";
+import type { FiscalPrintout } from "./fiscalMemory.ts";
 
 /** What the desktop shell was given to print without a dialog. */
 export interface SystemPrintout {
@@ -13,12 +14,25 @@ interface Printouts {
   readonly bar: Ticket;
   readonly bluetooth: Ticket;
   readonly system: SystemPrintout;
+  readonly posnet: FiscalPrintout;
+  readonly elzab: FiscalPrintout;
+  readonly novitus: FiscalPrintout;
+  readonly fiscalRegister: FiscalPrintout;
 }
 export type Printed<T> = T & { readonly number: number; readonly time: UTCTime };
 /** What each printer has put out, the oldest first. */
 export type Paper = { readonly [P in keyof Printouts]: Printed<Printouts[P]>[] };
 
-export const emptyPaper = (): Paper => ({ kitchen: [], bar: [], bluetooth: [], system: [] });
+export const emptyPaper = (): Paper => ({
+  kitchen: [],
+  bar: [],
+  bluetooth: [],
+  system: [],
+  posnet: [],
+  elzab: [],
+  novitus: [],
+  fiscalRegister: [],
+});
 
 /** Adds a printout and forgets the oldest ones. */
 export function putOnPaper<P extends keyof Paper>(world: World, printer: P, printout: Printouts[P]): void {

@@ -5,21 +5,33 @@ import type { UTCTime } from "../../src/core/utcTime.ts";
 import { simulatorPage, timeElement } from "../simulatorPage.ts";
 import type { Reply } from "../subject.ts";
 import type { World } from "../world.ts";
+import { faultTexts } from "./device.ts";
 import { escPosPrinters } from "./escPosPrinters.ts";
 import type { EscPosPrinter } from "./escPosPrinters.ts";
 import type { Piece, Run, Ticket } from "./escPosReader.ts";
+import { fiscalStrip } from "./fiscalStrips.ts";
 import type { Printed, SystemPrintout } from "./paper.ts";
 import { paperScript, paperStyle } from "./paperPageAssets.ts";
 
 /** One printer's paper, as the page shows it. */
-interface Strip {
+export interface Strip {
   /** Part of the elements' ids. */
   readonly name: string;
   readonly title: string;
+  /** In characters. */
+  readonly width: number;
   /** Where it is reached, and what is the matter with it. */
   readonly note: string;
+  /** Markup. */
+  readonly buttons?: string;
   /** The oldest first. */
-  readonly printouts: readonly { readonly number: number; readonly time: UTCTime; readonly html: string }[];
+  readonly printouts: readonly {
+    readonly id: string;
+    readonly time: UTCTime | undefined;
+    readonly html: string;
+    /** Another number: the page shows the printout anew. */
+    readonly version?: number;
+  }[];
 }
 
 function runHtml({ text, ...look }: Run): string {
@@ -50,21 +62,21 @@ const stripOf = <T>(
   draw: (printout: T) => string,
 ): Strip => ({
   ...head,
-  printouts: printouts.map((printout) => ({ number: printout.number, time: printout.time, html: draw(printout) })),
+  printouts: printouts.map((printout) => {
+    const { number, time } = printout;
+    return { id: `${number}-${time}`, time, html: draw(printout) };
+  }),
 });
 
 function ticketStrip(world: World, name: EscPosPrinter): Strip {
   const { title, width } = escPosPrinters[name];
   const device = world.hardware.devices.get(name);
-  const { off = true, late = 0, breakAfter } = device?.faults ?? {};
   const parts = [
     name === "bluetooth" ? "phones find it by themselves" : `127.0.0.1:${device?.port ?? escPosPrinters[name].port}`,
     `${width} characters`,
-    off && "off",
-    late > 0 && `${late} ms late`,
-    breakAfter !== undefined && `breaks off after ${breakAfter} bytes`,
+    ...(device ? faultTexts(device.faults) : ["off"]),
   ];
-  return stripOf({ name, title, note: parts.filter(Boolean).join(" · ") }, world.paper[name], ticketHtml);
+  return stripOf({ name, title, width, note: parts.join(" · ") }, world.paper[name], ticketHtml);
 }
 
 /** Whoever adds a printer adds its strip here. */
@@ -74,17 +86,25 @@ function strips(world: World): readonly Strip[] {
     ticketStrip(world, "kitchen"),
     ticketStrip(world, "bar"),
     ticketStrip(world, "bluetooth"),
-    stripOf({ name: "system", title: "Desktop's printers", note: names || "none" }, world.paper.system, pageHtml),
+    fiscalStrip(world, "posnet"),
+    fiscalStrip(world, "elzab"),
+    fiscalStrip(world, "novitus"),
+    fiscalStrip(world, "fiscalRegister"),
+    stripOf(
+      { name: "system", title: "Desktop's printers", width: 48, note: names || "none" },
+      world.paper.system,
+      pageHtml,
+    ),
   ];
 }
 
-function stripHtml(world: World, { name, title, note, printouts }: Strip): string {
+function stripHtml(world: World, { name, title, width, note, buttons = "", printouts }: Strip): string {
   const rows = printouts.map(
-    ({ number, time, html }) => `<li id="${name}-${number}-${time}">${timeElement(world, time)}${html}</li>`,
+    ({ id, time, html, version = 0 }) =>
+      `<li id="${name}-${id}" data-version="${version}">${time === undefined ? "" : timeElement(world, time)}${html}</li>`,
   );
-  const width = name in escPosPrinters ? escPosPrinters[name as EscPosPrinter].width : 48;
   return `<section style="--width: ${width}ch">
-  <h2>${escapeHtml(title)}</h2><p class="note" id="${name}-note">${escapeHtml(note)}</p>
+  <h2>${escapeHtml(title)}</h2><p class="note" id="${name}-note">${escapeHtml(note)}</p>${buttons && `<div class="buttons">${buttons}</div>`}
   <ul id="${name}">${rows.reverse().join("")}</ul>
 </section>`;
 }

@@ -1,5 +1,6 @@
 import { createServer } from "node:net";
 import type { AddressInfo, Server, Socket } from "node:net";
+import { Device } from "./device.ts";
 
 /** What a device does with the bytes of one connection. */
 export interface Receiver {
@@ -7,16 +8,6 @@ export interface Receiver {
   /** The connection has ended, perhaps in the middle of something. */
   readonly end: () => void;
 }
-
-interface TcpFaults {
-  /** The port is closed. */
-  readonly off: boolean;
-  /** Connections open so many milliseconds later. */
-  readonly late: number;
-  /** A connection breaks after so many bytes. */
-  readonly breakAfter: number | undefined;
-}
-const noFaults: TcpFaults = { off: false, late: 0, breakAfter: undefined };
 
 // On the global scope, so that they are still known when the server has loaded this file anew.
 const known = globalThis as { simulatedDevices?: Map<number, TcpDevice> };
@@ -28,28 +19,27 @@ export const simulatedDeviceAt = (host: string, port: number): TcpDevice | undef
   ownAddresses.includes(host) ? devices.get(port) : undefined;
 
 /** A device with a port on this machine. Like real printers it serves one connection, and the next ones wait. */
-export class TcpDevice {
+export class TcpDevice extends Device {
   readonly #connect: (send: (bytes: Uint8Array) => void) => Receiver;
   readonly #sockets = new Set<Socket>();
   #server: Server | undefined;
   #port: number;
-  #faults = noFaults;
   #served: Promise<unknown> = Promise.resolve();
   #admitted: Promise<unknown> = Promise.resolve();
 
   /** With port 0 the system chooses one at the first `open`. */
   constructor(port: number, connect: (send: (bytes: Uint8Array) => void) => Receiver) {
+    super();
     this.#port = port;
     this.#connect = connect;
   }
   get port(): number {
     return this.#port;
   }
-  get faults(): TcpFaults {
-    return this.#faults;
+  protected get isOpen(): boolean {
+    return this.#server !== undefined;
   }
 
-  /** Fails when the port is in use. */
   async open(): Promise<this> {
     const server = createServer((socket) => void this.#serve(socket));
     await new Promise<void>((resolve, reject) => {
@@ -71,12 +61,6 @@ export class TcpDevice {
     await closed;
   }
 
-  async setFaults(faults: Partial<TcpFaults>): Promise<void> {
-    this.#faults = { ...noFaults, ...faults };
-    if (this.#faults.off) await this.close();
-    else if (this.#server === undefined) await this.open();
-  }
-
   /**
    * TCP connects before a device has a say. So a client of the simulator's own first waits here for its turn, and calls
    * the answer once its connection has ended.
@@ -86,7 +70,7 @@ export class TcpDevice {
     let leave = (): void => {};
     this.#admitted = Promise.all([before, new Promise<void>((resolve) => (leave = resolve))]);
     const givenUp = new Promise<void>((resolve) => signal.addEventListener("abort", () => resolve()));
-    const late = new Promise((resolve) => setTimeout(resolve, this.#faults.late));
+    const late = new Promise((resolve) => setTimeout(resolve, this.strike("late")));
     await Promise.race([givenUp, Promise.all([before, late])]);
     if (signal.aborted) leave();
     return leave;
@@ -94,6 +78,7 @@ export class TcpDevice {
 
   async #serve(socket: Socket): Promise<void> {
     this.#sockets.add(socket);
+    socket.setNoDelay(); // a reply in pieces would wait for the receipt of the first
     socket.on("error", () => {}); // its close follows
     const before = this.#served;
     const closed = new Promise<void>((resolve) => {
@@ -108,11 +93,13 @@ export class TcpDevice {
     const receiver = this.#connect((bytes) => {
       if (socket.writable) socket.write(bytes);
     });
-    let left = this.#faults.breakAfter ?? Infinity;
+    let left = this.faults.breakAfter ?? Infinity;
     socket.on("data", (bytes: Buffer) => {
       receiver.receive(bytes.subarray(0, left));
       left -= bytes.length;
-      if (left <= 0) socket.resetAndDestroy();
+      if (left > 0) return;
+      this.strike("breakAfter");
+      socket.resetAndDestroy();
     });
     void closed.then(receiver.end);
   }

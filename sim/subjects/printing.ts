@@ -9,8 +9,10 @@ import { isAwaitingConfirmation } from "../../src/model/orders/orderQuestions.ts
 import { printsNothing } from "../../src/model/printing/printer.ts";
 import type { Printables, Printer, PrinterInfo } from "../../src/model/printing/printer.ts";
 import { choiceField, command, numberField, optionalNumberField, refuse, switchField, textField } from "../command.ts";
+import type { Field } from "../command.ts";
 import { changeHosts, pushSync } from "../hosts/hostPages.ts";
 import { allSystemPrinters } from "../hosts/hostState.ts";
+import { faultTexts } from "../printers/device.ts";
 import { escPosPrinters } from "../printers/escPosPrinters.ts";
 import { putOnPaper, refreshPaper } from "../printers/paper.ts";
 import { followPaper, paperPage } from "../printers/paperPage.ts";
@@ -99,6 +101,26 @@ function printOnSystem({ body }: Visit, world: World): Reply {
   return { json: {} };
 }
 
+const optionalText: Field<string | undefined> = { schema: optional(string), input: { kind: "text", value: "" } };
+/** The names of the device's faults. */
+const faultFields = {
+  off: switchField(false),
+  late: numberField(0),
+  breakAfter: optionalNumberField,
+  times: optionalNumberField,
+  silent: optionalText,
+  refuse: { schema: optional(record({ command: string, code: int })), input: { kind: "json", value: "" } },
+  garbled: optionalText,
+  noPaper: switchField(false),
+  receiptOpen: switchField(false),
+  noDrawer: switchField(false),
+  status: optionalNumberField,
+  offline: switchField(false),
+  cancelled: switchField(false),
+  withoutPieces: switchField(false),
+  reportRefused: switchField(false),
+} as const;
+
 export const printing: Subject = {
   routes: {
     "/simulator/paper": (_, world) => paperPage(world),
@@ -154,27 +176,20 @@ export const printing: Subject = {
 
   commands: {
     printerFault: command(
-      "A printer is off, late or breaks off; or it works again",
+      "A printer or fiscal device misbehaves; or it works again",
       {
         printer: choiceField(string, "kitchen", (world) =>
           [...world.hardware.devices.keys()].map((name) => [name, name] as const),
         ),
-        off: switchField(false),
-        late: numberField(0),
-        breakAfter: optionalNumberField,
+        ...faultFields,
       },
-      (world, { printer: name = "kitchen", off, late, breakAfter }) => {
+      (world, { printer: name = "kitchen", ...faults }) => {
         const device = world.hardware.devices.get(name) ?? refuse(`There is no printer ${name}`);
-        device.setFaults({ off, late, breakAfter }).then(
+        device.setFaults(faults).then(
           () => refreshPaper(world),
           (error: unknown) => report(world, "Printer", String(error)),
         );
-        const faults = [
-          off && "is off",
-          late > 0 && `connects ${late} ms later`,
-          breakAfter !== undefined && `breaks off after ${breakAfter} bytes`,
-        ].filter(Boolean);
-        return `${name} ${faults.join(", ") || "works"}`;
+        return `${name}: ${faultTexts(device.faults).join(", ") || "works"}`;
       },
     ),
     setSystemPrinters: command(

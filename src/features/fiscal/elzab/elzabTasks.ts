@@ -1,0 +1,110 @@
+import { additiveAbs, Money } from "../../../core/money.ts";
+import { number } from "../../../core/schema.ts";
+import type { FiscalReceipt, ReceiptItem, ReceiptPaymentKind } from "../../../model/fiscal/fiscalReceipt.ts";
+import type { ReceiptDevice } from "../deviceTask.ts";
+import { firstCharacters, withoutControls } from "../windows1250.ts";
+import { elzabPrintingFailed } from "./elzabErrors.ts";
+import { elzabCommand, elzabQuery } from "./elzabPrinter.ts";
+import type { ElzabLink } from "./elzabPrinter.ts";
+
+// A command has fields, a field has parts, and these have parts again: each begins with its letter.
+const [group, record, unit] = ["\x1d", "\x1e", "\x1f"];
+
+const paymentNames: { readonly [K in ReceiptPaymentKind]: string } = {
+  Cash: "gotówka",
+  Card: "karta",
+  Check: "czek",
+  Bon: "bon",
+  Credit: "kredyt",
+  Other: "inna",
+  Voucher: "voucher",
+  WireTransfer: "online",
+};
+
+const amount = (value: Money): string => Money.show(value).replace(".", ",");
+const text = (limit: number, value: string): string => withoutControls(firstCharacters(limit, value));
+
+const discountParts = ({ name, value }: FiscalReceipt["discounts"][number]): string =>
+  [`A${value > 0 ? "t" : "f"}`, `B${amount(additiveAbs(value))}`, `D${text(30, name)}`].join(unit);
+
+/** Three lines of 36 characters. */
+function descriptionParts(description: string): string {
+  const [, first, second, third] = /^(.{0,36})(.{0,36})(.{0,36})/su.exec(withoutControls(description))!;
+  return [`A${first}`, second && `B${second}`, third && `C${third}`].filter(Boolean).join(unit);
+}
+
+function itemCommand({ productName, vat, quantity, price, total, description, discount }: ReceiptItem): string {
+  const parts = [
+    `A${withoutControls(productName(40))}`,
+    `B${vat.slice(-1)}`,
+    `C${number.show(quantity).replace(".", ",")}`,
+    `D${amount(price)}`,
+    `E${amount(total)}`,
+  ];
+  if (description !== undefined) parts.push(`H${descriptionParts(description)}`);
+  if (discount !== undefined) parts.push(`I${discountParts(discount)}`);
+  return `LIT${group}G${parts.join(record)}`;
+}
+
+/** All that makes a receipt, up to its end. */
+function receiptCommands({ items, discounts, total, paymentMethod, vatId, footerExtra }: FiscalReceipt) {
+  const { orderNumber, info } = footerExtra;
+  const footer = orderNumber === undefined ? info : [orderNumber, ...info];
+  return [
+    "LOR",
+    ...items.map(itemCommand),
+    ...discounts.map((discount) => `LDS${group}IA${discountParts(discount)}`),
+    ...paymentMethod.map((payment, i) => {
+      const parts = [`A${i + 1}`, `B${paymentNames[payment.id]}`, `C${amount(payment.amount)}`];
+      return `LBP${group}K${parts.join(record)}`;
+    }),
+    ...(vatId === undefined ? [] : [`LNP${group}OA${withoutControls(vatId)}`]),
+    ...footer.map((line) => `LAL${group}QAA${text(30, line)}`),
+    `LCL${group}RA${amount(total)}`,
+  ];
+}
+
+/** Gives the receipt's number. `issued` is called when the receipt is closed. */
+export async function elzabPrintReceipt(link: ElzabLink, receipt: FiscalReceipt, issued: () => void): Promise<string> {
+  for (const command of receiptCommands(receipt)) await elzabCommand(link, command);
+  issued();
+  return elzabQuery(link, "SER", (reader) => {
+    reader.expect(`${group}J`);
+    return reader.takeWhile(/\d/, "a digit");
+  });
+}
+
+export const elzabOpenCashDrawer = (link: ElzabLink): Promise<void> => elzabCommand(link, "LDO");
+
+export const elzabDailyReport = (link: ElzabLink): Promise<void> => elzabCommand(link, `RRP${group}I1${group}J1`);
+
+export interface ElzabDeviceInfo {
+  readonly modelName: string;
+  readonly modelNo: string;
+  readonly firmwareVersionName: string;
+  readonly firmwareVersionNo: string;
+}
+export const elzabDeviceInfo = (link: ElzabLink): Promise<ElzabDeviceInfo> =>
+  elzabQuery(link, "XTR", (reader) => {
+    function field(letter: string): string {
+      reader.expect(group + letter);
+      return reader.takeWhile(/[ -\xff]/);
+    }
+    const info = {
+      modelName: field("B"),
+      modelNo: field("C"),
+      firmwareVersionName: field("D"),
+      firmwareVersionNo: field("E"),
+    };
+    for (const letter of "FGHIJ") field(letter);
+    return info;
+  });
+
+export const elzabReceiptDevice: ReceiptDevice<ElzabLink> = {
+  printerType: "ElZab",
+  discounts: "KeepReceiptDiscounts",
+  print: async (link, receipt, issued) => ({ number: await elzabPrintReceipt(link, receipt, issued) }),
+  openDrawer: elzabOpenCashDrawer,
+  reserveFailed: elzabPrintingFailed,
+  storeFailed: elzabPrintingFailed,
+};

@@ -1,0 +1,90 @@
+import { add, moneyFromHundredths, sub } from "../../core/money.ts";
+import type { Money } from "../../core/money.ts";
+import type { Validated } from "../../form/converters.ts";
+import { formatMoneyWithCode } from "../../i18n/currency.ts";
+import { translateText } from "../../i18n/texts.ts";
+import type {
+  FiscalReceipt,
+  ReceiptDiscountMode,
+  ReceiptItem,
+  ReceiptPaymentKind,
+} from "../../model/fiscal/fiscalReceipt.ts";
+import type { VatRate } from "../../model/menu/vocabulary.ts";
+import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { orderDeliveryPrice } from "../../model/orders/orderQuestions.ts";
+import type { PaymentMethod } from "../../model/orders/payment.ts";
+import { prepareReceipt } from "./receipt.ts";
+import { fiscalItemNameWithVat, receiptLinesOfOrder } from "./receiptLines.ts";
+
+type Payment = FiscalReceipt["paymentMethod"][number];
+
+const wholePayments: {
+  readonly [M in Exclude<PaymentMethod, "CashAndCard">]: readonly [ReceiptPaymentKind, description?: string];
+} = {
+  Cash: ["Cash"],
+  Card: ["Card"],
+  Online: ["Other", "Online (Korvane)"],
+  Prepaid: ["Other", "Zapłacono"],
+  Offline: ["Other"],
+  BankTransfer: ["WireTransfer"],
+};
+
+/** The tip comes out of the cash, and out of the card's amount where the cash doesn't cover it. */
+function paymentsOf({ paymentMethod, splitPaymentInfo }: OrderInfo, total: Money, tip: Money): readonly Payment[] {
+  if (paymentMethod !== "CashAndCard") {
+    const [id, description] = wholePayments[paymentMethod];
+    return [{ id, description, amount: total }];
+  }
+  if (splitPaymentInfo === undefined) return [];
+  const cash = sub(splitPaymentInfo.cashAmount, tip);
+  const card = cash < 0 ? add(splitPaymentInfo.cardAmount, cash) : splitPaymentInfo.cardAmount;
+  const payments: readonly Payment[] = [
+    { id: "Cash", description: undefined, amount: cash },
+    { id: "Card", description: undefined, amount: card },
+  ];
+  return payments.filter(({ amount }) => amount > 0);
+}
+
+function deliveryLine(vat: VatRate, order: OrderInfo): readonly ReceiptItem[] {
+  const { fulfillmentMethod } = order;
+  const price = orderDeliveryPrice(order);
+  if (price === undefined) return [];
+  return [
+    {
+      productName: fiscalItemNameWithVat("Dostawa", vat),
+      vat,
+      quantity: 1,
+      price,
+      total: price,
+      description: fulfillmentMethod.tag === "Delivery" ? fulfillmentMethod.deliveryZoneName : undefined,
+      discount: undefined,
+    },
+  ];
+}
+
+/** The receipt of an order, checked. A tip isn't sold: no amount holds it, and a line below the receipt tells of it. */
+export function receiptOfOrder(
+  deliveryVatRate: VatRate,
+  order: OrderInfo,
+): Validated<(mode: ReceiptDiscountMode) => FiscalReceipt> {
+  const lines = receiptLinesOfOrder(order);
+  if (!lines.ok) return lines;
+  const tip = order.tip?.contents ?? moneyFromHundredths(0);
+  const total = sub(order.total, tip);
+  const tipLine = [
+    translateText("_core_types.order.attributes.tip"),
+    order.waiterName,
+    formatMoneyWithCode(order.currency, tip),
+  ];
+  return prepareReceipt({
+    items: [...lines.value, ...deliveryLine(deliveryVatRate, order)],
+    discounts: order.discounts.map(({ name, value }) => ({ name, value })),
+    total,
+    paymentMethod: paymentsOf(order, total, tip),
+    vatId: order.vatId,
+    footerExtra: {
+      orderNumber: `Korvane ${order.id}`,
+      info: tip === 0 ? [] : [tipLine.filter(Boolean).join(" ")],
+    },
+  });
+}

@@ -1,0 +1,107 @@
+import type { Day } from "../../../core/day.ts";
+import { translateText, translateWith } from "../../../i18n/texts.ts";
+import type { FiscalReceipt } from "../../../model/fiscal/fiscalReceipt.ts";
+import type { DeviceLink, ReceiptDevice } from "../deviceTask.ts";
+import { Refusal } from "../outcome.ts";
+import { posnetDeviceFailure, posnetGenericFailure } from "./posnetErrors.ts";
+import type { PosnetCommand } from "./posnetFrame.ts";
+import { posnetCommands as commands, posnetSend } from "./posnetPrinter.ts";
+
+function receiptCommands(receipt: FiscalReceipt): readonly PosnetCommand[] {
+  const { orderNumber, info } = receipt.footerExtra;
+  return [
+    commands.trinit,
+    ...receipt.items.map(commands.trline),
+    ...receipt.discounts.map(commands.trdiscntbill),
+    ...receipt.paymentMethod.map(commands.trpayment),
+    ...(receipt.vatId === undefined ? [] : [commands.trnipset(receipt.vatId)]),
+    commands.trend(receipt.total),
+    ...info.map((line) => commands.trftrln("text", line)),
+    ...(orderNumber === undefined ? [] : [commands.trftrln("orderNumber", orderNumber)]),
+    commands.trftrend,
+  ];
+}
+
+/** Prints a receipt and gives its number. `issued` is called when the receipt is closed; until then a refusal cancels it. */
+export async function posnetReceiptTask(
+  link: DeviceLink,
+  receipt: FiscalReceipt,
+  issued: () => void,
+): Promise<string | undefined> {
+  link.updateStatus(translateText("receipt.progress.sendingReceipt"));
+  try {
+    for (const command of receiptCommands(receipt)) await posnetSend(link, command);
+  } catch (error) {
+    if (error instanceof Refusal) {
+      await posnetSend(link, commands.trcancel);
+      link.updateStatus(translateText("receipt.error.errorOccuredTransactionCanceled"));
+    }
+    throw error;
+  }
+  issued();
+  const serial = await posnetSend(link, commands.scnt);
+  link.updateStatus(
+    serial === undefined
+      ? translateText("receipt.message.issued")
+      : translateWith("receipt.message.issuedNo", { serial }),
+  );
+  return serial;
+}
+
+export const posnetInTransactionTask = async (link: DeviceLink): Promise<boolean> =>
+  (await posnetSend(link, commands.strns)) === "1";
+
+export function posnetOpenCashDrawerTask(link: DeviceLink): Promise<void> {
+  link.updateStatus(translateText("print.progress.openingCashDrawer"));
+  return posnetSend(link, commands.opendrwr);
+}
+
+export function posnetDailyReportTask(link: DeviceLink, day: Day): Promise<void> {
+  link.updateStatus(translateText("print.progress.printingDailyReport"));
+  return posnetSend(link, commands.dailyrep(day));
+}
+
+export function posnetCancelTransactionTask(link: DeviceLink): Promise<void> {
+  link.updateStatus(translateText("print.tasks.cancelingTransaction"));
+  return posnetSend(link, commands.trcancel);
+}
+
+export interface PosnetDeviceInfo {
+  readonly deviceInfo: { readonly model: string; readonly version: string } | undefined;
+  readonly factoryNumber: string | undefined;
+  readonly programmedId: string | undefined;
+  readonly time: string | undefined;
+}
+/** Asks the printer about itself. What it refuses to tell stays absent. */
+export async function posnetDeviceInfoTask(link: DeviceLink): Promise<PosnetDeviceInfo> {
+  async function ask<T>(command: PosnetCommand<T>): Promise<T | undefined> {
+    try {
+      return await posnetSend(link, command);
+    } catch (error) {
+      if (error instanceof Refusal) return undefined;
+      throw error;
+    }
+  }
+  link.updateStatus(translateText("print.audibleSignal"));
+  await ask(commands.beep);
+  link.updateStatus(translateText("print.progress.downloadingData"));
+  return {
+    deviceInfo: await ask(commands.sid),
+    factoryNumber: await ask(commands.factorynumberget),
+    programmedId: await ask(commands.scomm),
+    time: await ask(commands.rtcget),
+  };
+}
+
+export const posnetReceiptDevice: ReceiptDevice<DeviceLink> = {
+  printerType: "POSNET",
+  discounts: "KeepReceiptDiscounts",
+  async refuseWhenBusy(link) {
+    if (!(await posnetInTransactionTask(link))) return;
+    throw new Refusal(posnetDeviceFailure(translateText("receipt.error.printingAnotherReceipt")));
+  },
+  print: async (link, receipt, issued) => ({ number: await posnetReceiptTask(link, receipt, issued) }),
+  openDrawer: posnetOpenCashDrawerTask,
+  reserveFailed: posnetGenericFailure,
+  storeFailed: posnetDeviceFailure,
+};

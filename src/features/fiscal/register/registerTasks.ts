@@ -1,0 +1,155 @@
+import type { Result } from "../../../core/result.ts";
+import type { MobileDevice } from "../../../device/mobileDevice.ts";
+import { translateText, translateWith } from "../../../i18n/texts.ts";
+import type { FiscalConnection } from "../../../model/fiscal/fiscalConnection.ts";
+import type { ReceiptType } from "../../../model/orders/sideRecords.ts";
+import { cp852Encoding, sendEscPosJob } from "../../printing/escPos.ts";
+import type { BytePrinter } from "../../printing/escPos.ts";
+import { withBluetoothPrinter, withNetworkEscPosPrinter } from "../../printing/escPosPrinter.ts";
+import type { PrintService } from "../../printing/printService.ts";
+import type { ReceiptDevice } from "../deviceTask.ts";
+import { Refusal } from "../outcome.ts";
+import type { FiscalTaskError } from "../outcome.ts";
+import { wkfCancelReceipt, wkfCreateDailyReport, wkfPrintReceipt, wkfStatus } from "./registerClient.ts";
+import type { RegisterAccess } from "./registerClient.ts";
+import { wkfDailyReportRequest, wkfReceiptRequest } from "./registerRequests.ts";
+import { escPosBytesOf } from "./registerTypes.ts";
+import type { PaperForm } from "./registerTypes.ts";
+
+/** The receipt printer that prints what the register issues. */
+interface PaperPrinter {
+  readonly form: PaperForm;
+  readonly print: (bytes: Uint8Array) => Promise<void>;
+}
+/** The register, for one task. */
+export interface RegisterLink extends RegisterAccess {
+  readonly printer: PaperPrinter | undefined;
+  readonly updateStatus: (text: string) => void;
+}
+
+export interface RegisterEnv {
+  readonly connection: Extract<FiscalConnection, { readonly tag: "WKF" }>;
+  readonly device: Pick<MobileDevice, "bluetooth" | "fetch">;
+  readonly lookupPrinter: PrintService["lookupPrinter"];
+}
+
+function paperPrinterOf(
+  { connection, device, lookupPrinter }: RegisterEnv,
+  signal: AbortSignal,
+): PaperPrinter | undefined {
+  const { nonFiscalPrinter } = connection;
+  const send =
+    (bytes: Uint8Array) =>
+    (printer: BytePrinter, sending: AbortSignal): Promise<void> =>
+      sendEscPosJob(cp852Encoding, bytes, printer, sending);
+  const overBluetooth = (address: string): PaperPrinter => ({
+    form: "esc58",
+    print: (bytes) => withBluetoothPrinter(device.bluetooth, address, send(bytes), signal),
+  });
+  if (nonFiscalPrinter === undefined) return undefined;
+  if (nonFiscalPrinter.tag === "NotManagedBtEscPosPrinterRef") return overBluetooth(nonFiscalPrinter.contents.address);
+  const info = lookupPrinter(nonFiscalPrinter.contents).read()?.info;
+  switch (info?.tag) {
+    case "VoucherNetworkPrinter":
+      return {
+        form: info.charactersPerLine === 48 ? "esc80" : "esc58",
+        print: (bytes) => withNetworkEscPosPrinter(info, send(bytes), signal),
+      };
+    case "BluetoothPrinter":
+      return overBluetooth(info.ident);
+    case "SystemPrinter":
+    case "FiscalNetworkPrinter":
+    case undefined:
+      return undefined;
+  }
+}
+
+const notAuthenticated = (): FiscalTaskError => {
+  const message = translateText("receipt.message.wkfPrinterNotAuthenticated");
+  return { title: translateText("receipt.error.wkfPrinterNotAuthenticated"), message, error: message };
+};
+
+export async function runWkfTask<T>(
+  env: RegisterEnv,
+  updateStatus: (text: string) => void,
+  task: (link: RegisterLink) => Promise<T>,
+  signal: AbortSignal,
+): Promise<Result<T, FiscalTaskError>> {
+  const { auth, host, port } = env.connection;
+  if (auth === undefined) return { ok: false, error: notAuthenticated() };
+  const link = {
+    address: { host, port },
+    auth,
+    fetch: (request: Parameters<MobileDevice["fetch"]>[0]) => env.device.fetch(request, signal),
+    printer: paperPrinterOf(env, signal),
+    updateStatus,
+  };
+  try {
+    return { ok: true, value: await task(link) };
+  } catch (error) {
+    if (error instanceof Refusal) return { ok: false, error: error.dialog };
+    throw error;
+  }
+}
+
+const failure = (text: string): FiscalTaskError => ({ title: "Error", message: text, error: text });
+
+function answered<T>(answer: Result<T, string>): T {
+  if (answer.ok) return answer.value;
+  const message = translateWith("receipt.error.couldNotConnectToWkfAppWithError", { message: answer.error });
+  throw new Refusal(failure(message));
+}
+
+function requirePrinter({ printer }: RegisterLink): PaperPrinter {
+  if (printer) return printer;
+  const message = translateText("receipt.message.wkfMissingPhisicalPrinter");
+  throw new Refusal({ title: translateText("receipt.error.settingsError"), message, error: message });
+}
+
+export async function wkfStatusTask(link: RegisterLink): Promise<void> {
+  const { isCashRegisterOnline } = answered(await wkfStatus(link));
+  if (!isCashRegisterOnline) throw new Refusal(failure(translateText("receipt.error.wkfAppNotConfiguredProperly")));
+}
+
+export async function wkfDailyReportTask(link: RegisterLink): Promise<void> {
+  const { form, print } = requirePrinter(link);
+  const { docsStatus, [form]: pieces } = answered(await wkfCreateDailyReport(link, wkfDailyReportRequest(form)));
+  if (pieces === undefined) {
+    const key = "receipt.error.wkfExpectedResponseFieldEscPdfNotThereDailyReportIssued";
+    throw new Refusal(failure(translateText(key)));
+  }
+  if (!docsStatus.success) {
+    const key = "receipt.error.wkfFailedSendReportToGovernentRepository";
+    throw new Refusal(failure(translateWith(key, { message: docsStatus.msg })));
+  }
+  await print(escPosBytesOf(pieces));
+}
+
+export async function wkfCancelTask(link: RegisterLink): Promise<void> {
+  answered(await wkfCancelReceipt(link));
+}
+
+/** The register also sends receipts by itself, as e-mails or text messages. */
+export const wkfReceiptDevice = (receiptType: ReceiptType): ReceiptDevice<RegisterLink> => ({
+  printerType: "Wirtualne Kasy Fiskalne",
+  discounts: "DistributeReceiptDiscounts",
+  async print(link, receipt, issued) {
+    const printer = receiptType.tag === "Paper" ? requirePrinter(link) : undefined;
+    link.updateStatus(translateText("receipt.progress.sendingToWkf"));
+    const answer = answered(await wkfPrintReceipt(link, wkfReceiptRequest(receiptType, printer?.form, receipt)));
+    if (answer.status === "CANCELLED") throw new Refusal(failure(translateText("print.errors.receiptCancelled")));
+    issued();
+    const { transactionNumber, receiptUrl } = answer;
+    if (printer) {
+      const pieces = answer[printer.form];
+      if (pieces === undefined) {
+        const key = "receipt.error.wkfExpectedResponseFieldEscPdfNotThereReceiptIssued";
+        throw new Refusal(failure(translateWith(key, { transactionNumber })));
+      }
+      await printer.print(escPosBytesOf(pieces));
+    }
+    return { number: transactionNumber, url: receiptUrl };
+  },
+  reserveFailed: failure,
+  storeFailed: failure,
+});
