@@ -1,5 +1,6 @@
 import type { WebSocket } from "ws";
 import type { Host } from "./hosts/hostState.ts";
+import type { RelayParties } from "./portal/relayParties.ts";
 import type { Device } from "./printers/device.ts";
 
 /** A page with the program in it. */
@@ -15,7 +16,14 @@ export interface Hardware {
   /** By name: that of their paper. */
   readonly devices: Map<string, Device>;
   readonly pages: Set<OpenPage>;
+  /** The takeaway portal's programs, once they have been started. */
+  relayParties: RelayParties | undefined;
   /** Told when something has been printed. */
   readonly paperReaders: Set<() => void>;
 }
-export const newHardware = (): Hardware => ({ devices: new Map(), pages: new Set(), paperReaders: new Set() });
+export const newHardware = (): Hardware => ({
+  devices: new Map(),
+  pages: new Set(),
+  relayParties: undefined,
+  paperReaders: new Set(),
+});

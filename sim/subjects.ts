@@ -17,6 +17,7 @@ import { push } from "./subjects/push.ts";
 import { servingAreas } from "./subjects/servingAreas.ts";
 import { session } from "./subjects/session.ts";
 import { staff } from "./subjects/staff.ts";
+import { takeaway } from "./subjects/takeaway.ts";
 
 /** Whoever builds a subject adds it here; the control page shows the commands in this order. */
 export const subjects: readonly Subject[] = [
@@ -35,6 +36,7 @@ export const subjects: readonly Subject[] = [
   printing,
   fiscal,
   devices,
+  takeaway,
   push,
   crashReports,
   faults,

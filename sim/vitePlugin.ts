@@ -51,6 +51,7 @@ export function connectSimulator(
     clearInterval(clock);
     for (const socket of sockets.clients) socket.terminate();
     for (const device of world.hardware.devices.values()) void device.close();
+    world.hardware.relayParties?.close();
   });
 }
 

@@ -114,6 +114,9 @@ export interface World {
   /** What waits for the terminals that operate the printers. */
   readonly printJobs: Table<number, QueuedPrintJob>;
 
+  /** The account's orders from the takeaway portal may come through the relay. */
+  hasTakeawayRelay: boolean;
+
   readonly paper: Paper;
   readonly fiscal: { readonly [N in FiscalDeviceName]: FiscalMemory };
   hostState: HostState;
@@ -164,6 +167,7 @@ export function emptyWorld(options: WorldOptions, accountId: AccountId): World {
     driverPositions: table(),
     printers: table(),
     printJobs: table(),
+    hasTakeawayRelay: true,
     paper: emptyPaper(),
     fiscal: newFiscalMemories(),
     hostState: initialHostState,

@@ -1,6 +1,7 @@
 import type { Json, JsonObject } from "../../src/core/schema.ts";
 import type { BluetoothSerialPlugin } from "../../src/device/hostGlobals.ts";
 import type { DeviceCheck, DeviceFix } from "../../src/device/mobileDevice.ts";
+import type { RestaurantId } from "../../src/model/ids.ts";
 
 // What the simulator and the hosts' stand-ins in the page tell each other.
 
@@ -35,6 +36,11 @@ export interface HostState {
   readonly systemPrinters: readonly SystemPrinter[];
   /** With what the system's printers refuse. */
   readonly systemPrinterRefusal: string | undefined;
+  /** As the portal's terminal app gives them. */
+  readonly tconnectRestaurants: { readonly names: string | undefined } | "fails";
+  /** Those of the takeaway portal that no restaurant has accepted yet. */
+  readonly liveOrders: readonly { readonly id: number; readonly restaurantId: RestaurantId }[];
+  readonly isPortalReachable: boolean;
 }
 export interface SystemPrinter {
   readonly displayName: string;
@@ -56,6 +62,9 @@ export const initialHostState: HostState = {
   packageUpdate: "works",
   systemPrinters: allSystemPrinters.slice(0, 2),
   systemPrinterRefusal: undefined,
+  tconnectRestaurants: { names: "Bistro:aaa|Bar:bbb" },
+  liveOrders: [],
+  isPortalReachable: true,
 };
 
 export const solvedBy: { readonly [F in DeviceFix]: DeviceCheck } = {
@@ -95,3 +104,26 @@ export type FromPage =
   | { readonly tag: "Change"; readonly change: Partial<HostState> }
   /** Something that only somebody in front of the device would notice. */
   | { readonly tag: "Report"; readonly kind: string; readonly text: string };
+
+/** What the program has accepted, as the portal's client hears of it. */
+export interface ConfirmedLiveOrder {
+  readonly restaurantId: RestaurantId;
+  readonly orderId: number;
+  readonly duration: number;
+}
+
+// The desktop shell's WebSockets. The page numbers its own sockets and servers upwards, the shell incoming ones downwards.
+type Numbered = { readonly socket: number };
+export type WebSocketOrder =
+  | { readonly tag: "Listen"; readonly server: number; readonly host: string; readonly port: number }
+  | { readonly tag: "Unlisten"; readonly server: number }
+  | (Numbered & { readonly tag: "Connect"; readonly url: string; readonly handshakeTimeout: number | null })
+  | (Numbered & { readonly tag: "Send"; readonly text: string; readonly isBinary: boolean })
+  | (Numbered & { readonly tag: "Close"; readonly code: number; readonly reason: string })
+  | (Numbered & { readonly tag: "Terminate" });
+export type WebSocketEvent =
+  | (Numbered & { readonly tag: "Connection"; readonly server: number })
+  | (Numbered & { readonly tag: "Open" })
+  | (Numbered & { readonly tag: "Message"; readonly text: string; readonly isBinary: boolean })
+  | (Numbered & { readonly tag: "Error"; readonly message: string })
+  | (Numbered & { readonly tag: "Close"; readonly code: number; readonly reason: string });

@@ -1,4 +1,5 @@
 import { errorText } from "../../src/core/errorText.ts";
+import { startRelayParties } from "../portal/relayParties.ts";
 import type { World } from "../world.ts";
 import type { Device } from "./device.ts";
 import { startElzabPrinter } from "./elzab.ts";
@@ -13,6 +14,7 @@ type Start = (world: World, port: number) => Promise<Device>;
 
 /** Opens the devices at the ports that are meant for them. A port in use, perhaps by a second simulator, is reported. */
 export async function startDevices(world: World): Promise<void> {
+  await startRelayParties(world);
   const receiptPrinters = (Object.keys(escPosPrinters) as readonly EscPosPrinter[]).map((name) => {
     const start: Start = (in_, port) => startEscPosPrinter(in_, name, port);
     return { ...escPosPrinters[name], start };

@@ -41,5 +41,9 @@ export const desktopBridge = (link: HostLink): DesktopBridge => ({
     setTimeout(() => location.reload(), 500);
   },
   pushReceiver: pushReceiver(link),
-  getTConnectRestaurants: () => Promise.resolve(undefined),
+  async getTConnectRestaurants() {
+    const { tconnectRestaurants } = link.state;
+    if (tconnectRestaurants === "fails") throw new Error("T-Connect doesn't answer");
+    return tconnectRestaurants.names;
+  },
 });

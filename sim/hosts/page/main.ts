@@ -6,10 +6,12 @@ import { desktopBridge } from "./desktop.ts";
 import { iosRegistry } from "./iosRegistry.ts";
 import { askSimulator, HostLink } from "./link.ts";
 import { startPhoneApp } from "./phoneApp.ts";
+import { liveOrdersClient } from "./liveOrders.ts";
 import { phoneBridge } from "./phoneBridge.ts";
 import { phonePlugins } from "./phonePlugins.ts";
 import { socketApi } from "./sockets.ts";
 import { simulateNotifications, simulatePushWorker, simulateWebServices } from "./webServices.ts";
+import { webSocketBridge } from "./webSockets.ts";
 
 /** Puts into the page what its host would bring. */
 function installHost(state: HostState): void {
@@ -19,6 +21,8 @@ function installHost(state: HostState): void {
   if (host === "desktop") {
     hostGlobals.desktopBridge = desktopBridge(link);
     hostGlobals.SocketAPI = socketApi;
+    hostGlobals.webSocketBridge = webSocketBridge();
+    hostGlobals.TakeawayLiveOrders = liveOrdersClient(link, (order) => askSimulator("confirmed-live-order", order));
   }
   if (host === "desktop" || host === "browser") {
     simulateNotifications(link);

@@ -3,6 +3,7 @@ import type { Storage } from "../../core/storage.ts";
 import type { AppConfig } from "../../device/appConfig.ts";
 import type { MobileDevice, PushMessage } from "../../device/mobileDevice.ts";
 import type { Session } from "../../features/session.ts";
+import type { TakeawayIntegration } from "../../features/takeaway/integrationRecord.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import type { Event } from "../../fennic/event.ts";
 import type { Ref } from "../../fennic/ref.ts";
@@ -40,6 +41,7 @@ export interface Main extends Session, MainModeEnv {
   readonly drawerOpened: Ref<boolean>;
   /** The current page shows the delivery map beside it. */
   readonly isMapDisplayed: Ref<boolean>;
+  readonly takeaway: TakeawayIntegration;
   /** An error while the connection to the takeaway portal needs a look. */
   readonly settingsAttentionRequired: Dynamic<Status>;
   /** Closes the program, where it can close itself. */

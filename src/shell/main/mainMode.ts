@@ -5,6 +5,7 @@ import { nowUTCTime } from "../../core/utcTime.ts";
 import { locationTrackingStatus } from "../../device/deviceSetup.ts";
 import { printOwed } from "../../features/orders/details/owedPrinting.ts";
 import { watchDeliveryDraft } from "../../features/delivery/newDelivery/deliveryDraft.ts";
+import { takeawayAttention } from "../../features/takeaway/integrationRecord.ts";
 import { combine, constDyn } from "../../fennic/dynamic.ts";
 import { newRootEvent, subscribeEvent } from "../../fennic/event.ts";
 import type { Event } from "../../fennic/event.ts";
@@ -132,7 +133,7 @@ function gatherMain(env: MainModeEnv, services: Services, backButtonClicked: Eve
     logout: () =>
       performLogout({ backend, device, globalStorage, timer: hostTimer, vekCaller, reloadPage: reloadWithoutRoute }),
     isMapDisplayed: newRef(false),
-    settingsAttentionRequired: constDyn("StatusSuccess"),
+    settingsAttentionRequired: takeawayAttention(services.takeaway),
     onAppExit: appExit(env, services),
   };
 }

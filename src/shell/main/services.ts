@@ -12,10 +12,14 @@ import { captureUserReportedErrorMessage, setCrashReportTags } from "../../devic
 import { trackNamedEvent } from "../../device/eventLog.ts";
 import type { EventLog } from "../../device/eventLog.ts";
 import { newDeviceSetup } from "../../device/deviceSetup.ts";
+import { hostGlobals } from "../../device/hostGlobals.ts";
+import { openProtectedStorage } from "../../device/protectedStorage.ts";
 import { loadFiscalizationSettings } from "../../features/fiscal/fiscalSettings.ts";
 import type { PrintService } from "../../features/printing/printService.ts";
 import { newPrintService } from "../../features/printing/service/newPrintService.ts";
 import { failedPrintJobsDialog } from "../../features/printing/service/failedJobsDialog.ts";
+import { initTakeawayIntegration } from "../../features/takeaway/integration.ts";
+import type { TakeawayIntegration } from "../../features/takeaway/integrationRecord.ts";
 import { refreshDynOn } from "../../fennic/dom/dynWidget.ts";
 import { constDyn, forEachDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
@@ -107,6 +111,27 @@ function autostartSetting({
   forEachDyn((isOn) => startTask((signal) => enable(isOn, signal)), setting.dynamic);
   return setting;
 }
+
+/** The way to the takeaway portal, of which the desktop application brings the outer parts. */
+const connectPortal = (
+  { staffInfo, backend, config, userStorage }: MainModeEnv,
+  { orderStore, alertStore }: Stores,
+  trackEvent: TrackEvent,
+): TakeawayIntegration =>
+  initTakeawayIntegration({
+    backend,
+    config,
+    timer: hostTimer,
+    trackEvent,
+    restaurants: staffInfo.restaurants,
+    storage: userStorage,
+    protectedStorage: openProtectedStorage(`user_${staffInfo.staffId}`),
+    orders: orderStore.allOrders,
+    isInternetConnectionAvailableD: alertStore.noInternet.map((isAway) => !isAway),
+    webSocketBridge: hostGlobals.webSocketBridge,
+    getTConnectRestaurants: async () => hostGlobals.desktopBridge?.getTConnectRestaurants(),
+    liveOrdersClient: hostGlobals.TakeawayLiveOrders,
+  });
 
 /** What the device must be able to do for this terminal's printers and telephone. */
 function terminalUse(print: PrintService, vekCaller: VekCaller | undefined): TerminalUse {
@@ -258,6 +283,7 @@ export function startServices(env: MainModeEnv) {
     mEnableAutostart,
     enableSounds,
     vekCaller,
+    takeaway: connectPortal(env, stores, trackEvent),
     drawerOpened,
     openMenu,
     globalInfo,

@@ -4,6 +4,7 @@ import { helpPage } from "../../features/help/helpPage.ts";
 import { licensesPage } from "../../features/help/licensesPage.ts";
 import { reportErrorPage } from "../../features/help/reportErrorPage.ts";
 import { settingsPage } from "../../features/settings/settingsPage.ts";
+import { takeawaySettings } from "../../features/takeaway/settingsSection.ts";
 import { sandboxPage } from "../sandboxPage.ts";
 import { screens } from "./screenRows.ts";
 
@@ -19,7 +20,9 @@ export const rows = screens({
     settingsPage({
       ...main,
       editKdsSettings: () => main.router.navigateForward({ tag: "KdsSettings" }),
-      deviceSections() {},
+      deviceSections() {
+        takeawaySettings(main.takeaway);
+      },
     }),
   ReportError: (_, main) =>
     reportErrorPage({ ...main, exit: main.router.back, exportLogs, report: captureUserReportedErrorMessage }),

@@ -1,0 +1,78 @@
+import type { IDBPDatabase } from "idb";
+import { openTable } from "./database.ts";
+
+/** Keeps one person's secrets on this device. */
+export interface ProtectedStorage {
+  readonly read: (key: string) => Promise<string | undefined>;
+  readonly write: (key: string, text: string) => Promise<void>;
+}
+
+interface Sealed {
+  readonly iv: Uint8Array<ArrayBuffer>;
+  readonly data: ArrayBuffer;
+}
+
+const open = () =>
+  openTable({
+    name: "ProtectedStorage",
+    version: 1,
+    table: "texts",
+    create: (database: IDBPDatabase) => void database.createObjectStore("texts"),
+  });
+let opened: ReturnType<typeof open> | undefined;
+/** Opened when it is first used, and for as long as the page lives. */
+const table = () => (opened ??= open());
+
+const algorithm = "AES-GCM";
+/** The device's own. The browser uses it, but shows it to nobody, the program included. */
+async function encryptionKey(): Promise<CryptoKey> {
+  const held = (await table().use("readonly", (store) => store.get("key"))) as CryptoKey | undefined;
+  if (held) return held;
+  const made = await crypto.subtle.generateKey({ name: algorithm, length: 256 }, false, ["encrypt", "decrypt"]);
+  return table().use("readwrite", async (store) => {
+    const other = (await store.get("key")) as CryptoKey | undefined; // of another window, made meanwhile
+    if (!other) await store.put(made, "key");
+    return other ?? made;
+  });
+}
+
+/** Encrypted in the browser's database. */
+const databaseStorage = (owner: string): ProtectedStorage => ({
+  async read(key) {
+    const sealed = (await table().use("readonly", (store) => store.get(`${owner}:${key}`))) as Sealed | undefined;
+    if (!sealed) return undefined;
+    const text = await crypto.subtle.decrypt({ name: algorithm, iv: sealed.iv }, await encryptionKey(), sealed.data);
+    return new TextDecoder().decode(text);
+  },
+  async write(key, text) {
+    const iv = crypto.getRandomValues(new Uint8Array(12));
+    const secret = await encryptionKey();
+    const data = await crypto.subtle.encrypt({ name: algorithm, iv }, secret, new TextEncoder().encode(text));
+    const sealed: Sealed = { iv, data };
+    await table().use("readwrite", (store) => store.put(sealed, `${owner}:${key}`));
+  },
+});
+
+export function memoryProtectedStorage(): ProtectedStorage {
+  const texts = new Map<string, string>();
+  return {
+    read: (key) => Promise.resolve(texts.get(key)),
+    write: (key, text) => Promise.resolve(void texts.set(key, text)),
+  };
+}
+
+/** Its operations take effect in the order of their calls. Pages at an insecure address keep the texts for the session. */
+export function openProtectedStorage(owner: string): ProtectedStorage {
+  const canEncrypt = "subtle" in crypto && "indexedDB" in globalThis;
+  const storage = canEncrypt ? databaseStorage(owner) : memoryProtectedStorage();
+  let last: Promise<unknown> = Promise.resolve();
+  function inTurn<T>(operation: () => Promise<T>): Promise<T> {
+    const mine = last.then(operation);
+    last = mine.catch(() => {});
+    return mine;
+  }
+  return {
+    read: (key) => inTurn(() => storage.read(key)),
+    write: (key, text) => inTurn(() => storage.write(key, text)),
+  };
+}
