@@ -57,6 +57,21 @@ test("a login link logs in without a touch and leaves no code behind", () =>
     expect(kept).not.toContain("authCode");
   }));
 
+test("a language that can't be fetched doesn't hold up the start", () =>
+  onTerminal("/", async ({ openAs, errors }) => {
+    const language = "**/assets/pl-*.js";
+    const page = await openAs("cook", {
+      locale: "pl-PL",
+      prepare: (fresh) => fresh.route(language, (it) => it.abort()),
+    });
+    expect(await atWork(page)).toBe("cook");
+    await page.locator("nav").getByText("Settings").waitFor();
+    await page.unroute(language);
+    await page.reload();
+    await page.locator("nav").getByText("Ustawienia").waitFor();
+    expect(errors).toEqual([]);
+  }));
+
 test("without the staff's record the start can be tried again", () =>
   onTerminal("/", async ({ world, page }) => {
     const rule = addRule(world, { on: "getStaffInfo", fail: 500 });

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { equal, unsafeDecode } from "../core/schema.ts";
 import { moneyFromHundredths } from "../core/money.ts";
 import { currencyUnit, formatMoney, formatMoneyWithCode } from "./currency.ts";
@@ -12,6 +12,7 @@ import {
   setLocaleFromLanguages,
 } from "./locale.ts";
 import {
+  loadTexts,
   setServiceContacts,
   translateMarkup,
   translateText,
@@ -21,6 +22,7 @@ import {
 } from "./texts.ts";
 
 let codeBefore: string;
+beforeAll(() => loadTexts("pl"));
 beforeEach(() => {
   codeBefore = currentLocaleCode();
   setGlobalLocale("EN");
@@ -41,6 +43,20 @@ describe("texts", () => {
     expect(translateTextIn("RU", "generic.save")).toBe("Save");
     setLocaleFromLanguages(["fr"]);
     expect(translateText("generic.save")).toBe("Save");
+  });
+
+  test("are English until their language has come, which is tried again", async () => {
+    vi.resetModules();
+    const log = vi.spyOn(console, "error").mockImplementation(() => undefined);
+    vi.doMock("./tables/pl.ts", () => Promise.reject(new Error("Offline")));
+    const anew = await import("./texts.ts");
+    const reason = () => anew.translateTextIn("PL", "order.rejectReason.tooManyOrders");
+    await anew.loadTexts("pl");
+    expect([reason(), log.mock.calls.length]).toEqual(["Too many orders", 1]);
+    vi.doUnmock("./tables/pl.ts");
+    await anew.loadAllTexts();
+    expect(reason()).toBe("Zbyt dużo zamówień");
+    log.mockRestore();
   });
 
   test("a key that no table has shows as it is", () => {

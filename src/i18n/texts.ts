@@ -3,10 +3,24 @@ import type { MarkupKey, PlainKey, Table, TextKey, Values } from "./keys.ts";
 import { currentLocaleCode, localeCode } from "./locale.ts";
 import type { Locale, LocaleCode } from "./locale.ts";
 import { en } from "./tables/en.ts";
-import { pl } from "./tables/pl.ts";
 
-/** The languages that have texts of their own; whatever a table lacks is shown in English. */
-export const tables: { readonly [C in LocaleCode]?: Table } = { en, pl };
+type FurtherCode = Exclude<LocaleCode, "en" | "ru">; // Russian has no texts
+/** The languages beside English. Together they are more script than a start should wait for. */
+export const furtherTables: { readonly [C in FurtherCode]: () => Promise<Table> } = {
+  pl: async () => (await import("./tables/pl.ts")).pl,
+  "en-GB": async () => (await import("./tables/en-GB.ts")).enGB,
+  ro: async () => (await import("./tables/ro.ts")).ro,
+  cs: async () => (await import("./tables/cs.ts")).cs,
+  sk: async () => (await import("./tables/sk.ts")).sk,
+  hr: async () => (await import("./tables/hr.ts")).hr,
+  de: async () => (await import("./tables/de.ts")).de,
+  nl: async () => (await import("./tables/nl.ts")).nl,
+  es: async () => (await import("./tables/es.ts")).es,
+  it: async () => (await import("./tables/it.ts")).it,
+  uk: async () => (await import("./tables/uk.ts")).uk,
+  sl: async () => (await import("./tables/sl.ts")).sl,
+  "pt-BR": async () => (await import("./tables/pt-BR.ts")).ptBR,
+};
 
 type Tree = { readonly [name: string]: string | Tree };
 const leaves = (tree: Tree, path = ""): (readonly [string, string])[] =>
@@ -17,16 +31,24 @@ const leaves = (tree: Tree, path = ""): (readonly [string, string])[] =>
 export const textsOf = (table: Table): ReadonlyMap<string, string> => new Map(leaves(table as Tree));
 
 const english = textsOf(en);
-const owned = new Map<string, Table>(Object.entries(tables));
-const byCode = new Map<string, ReadonlyMap<string, string>>();
-function textIn(code: string, key: string): string {
-  let texts = byCode.get(code);
-  if (texts === undefined) {
-    const table = owned.get(code);
-    texts = table === undefined ? english : new Map([...english, ...textsOf(table)]);
-    byCode.set(code, texts);
+const loaders = new Map<string, () => Promise<Table>>(Object.entries(furtherTables));
+/** By locale code; whatever a table lacks is there in English. */
+const loaded = new Map<string, ReadonlyMap<string, string>>();
+const textIn = (code: string, key: string): string => (loaded.get(code) ?? english).get(key) ?? key;
+
+/** Fetches a language's texts, if they aren't here. Without them its texts are English, and the next call tries again. */
+export async function loadTexts(code: string): Promise<void> {
+  const load = loaders.get(code);
+  if (!load || loaded.has(code)) return;
+  try {
+    loaded.set(code, new Map([...english, ...textsOf(await load())]));
+  } catch (error) {
+    console.error(`No texts for ${code}`, error);
   }
-  return texts.get(key) ?? key;
+}
+
+export async function loadAllTexts(): Promise<void> {
+  for (const code of loaders.keys()) await loadTexts(code);
 }
 
 let serviceContacts: { readonly [name: string]: string } = {};

@@ -3,7 +3,7 @@ import type { Backend, BackendHost } from "../backend/backend.ts";
 import { getDeviceId } from "../backend/deviceId.ts";
 import { debugLog } from "../core/log.ts";
 import { localStorageBackend } from "../core/storage.ts";
-import { startTask } from "../core/task.ts";
+import { startTask, withTimeout } from "../core/task.ts";
 import type { TrackEvent } from "../core/timeTrace.ts";
 import { hostTimer } from "../core/timer.ts";
 import { nowUTCTime } from "../core/utcTime.ts";
@@ -11,7 +11,8 @@ import type { AppConfig } from "../device/appConfig.ts";
 import { trackNamedEvent } from "../device/eventLog.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
-import { currentLocale, localeCode, setGlobalLocale } from "../i18n/locale.ts";
+import { currentLocale, currentLocaleCode, localeCode, setGlobalLocale } from "../i18n/locale.ts";
+import { loadTexts } from "../i18n/texts.ts";
 import { runPageUntilResult } from "../ui/pageFlow.ts";
 import { mainMode } from "./main/mainMode.ts";
 import { openEventLog } from "./openEventLog.ts";
@@ -65,6 +66,8 @@ export function appStart(sessionId: string, device: MobileDevice, config: AppCon
   };
   startTask(async (signal) => {
     for (;;) {
+      // A page in English is better than none: after five seconds the texts may come when they can.
+      await withTimeout(hostTimer, 5000, () => loadTexts(currentLocaleCode()), signal);
       const session = await startupFlow(env, pages, signal);
       const mainModeEnv = {
         ...session,

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { Day } from "../../core/day.ts";
 import { unsafeDecode } from "../../core/schema.ts";
 import { defaultLocale, setGlobalLocale } from "../../i18n/locale.ts";
+import { loadTexts } from "../../i18n/texts.ts";
 import { ExternalSourceName } from "../ids.ts";
 import { DeliveryAddress } from "../places.ts";
 import * as texts from "./orderTexts.ts";
@@ -90,11 +91,12 @@ test("dates and times", () => {
   expect(texts.roundedUpMinutesText(2.1)).toBe("3 min.");
 });
 
-test("labels follow the language of the moment", () => {
+test("labels follow the language of the moment", async () => {
   expect(texts.paymentMethodLabel("Card")).toBe("Card on delivery");
   expect(texts.paymentMethodShortLabel("Card")).toBe("Card");
   expect(texts.fulfillmentMethodLabel({ tag: "CourierPickup" })).toBe("Courier pickup");
   expect(texts.itemQuantityText(3)).toBe("3 pcs.");
+  await loadTexts("pl");
   setGlobalLocale("PL");
   expect(texts.itemQuantityText(3)).toBe("3 szt.");
 });

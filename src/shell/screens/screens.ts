@@ -1,4 +1,5 @@
 import { loadPrintoutParts } from "../../features/printing/printoutParts.ts";
+import { loadAllTexts } from "../../i18n/texts.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import type { Main } from "../main/main.ts";
 import type { Route, RouteName } from "../routes/route.ts";
@@ -77,8 +78,11 @@ export async function loadScreen({ tag }: Pick<Route, "tag">): Promise<Screen> {
   return loaded.get(tag)!;
 }
 
-/** Fetches what isn't there yet, so that screens and printouts need no network later. What fails is tried when needed. */
+/**
+ * Fetches what isn't there yet, so that screens, languages and printouts need no network later. What fails is tried when
+ * needed.
+ */
 export async function loadAllScreens(): Promise<void> {
-  const loads = new Set<() => Promise<unknown>>([loadPrintoutParts, ...Object.values(groups)]);
+  const loads = new Set<() => Promise<unknown>>([loadAllTexts, loadPrintoutParts, ...Object.values(groups)]);
   for (const load of loads) await load().catch(() => {});
 }

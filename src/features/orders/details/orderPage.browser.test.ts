@@ -3,7 +3,7 @@ import { userEvent } from "vitest/browser";
 import type { Backend } from "../../../backend/backend.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import { addMilliseconds } from "../../../core/utcTime.ts";
-import { translateTextIn } from "../../../i18n/texts.ts";
+import { loadTexts } from "../../../i18n/texts.ts";
 import { StaffId } from "../../../model/ids.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { ConfirmOrderResult } from "../../../model/orders/orderInfo.ts";
@@ -151,12 +151,13 @@ test("an order that was cancelled while the times were open isn't accepted any m
 });
 
 test("a rejection gives its reason in the customer's language", async () => {
+  await loadTexts("pl");
   const { confirmOrder, orderConfirmed, printOrder } = openPage(waiting({ locale: "PL" }));
   press("[testid=reject]");
   expect(texts("#order-reject-dialog li")).toHaveLength(5);
   press("[testid=rejectConfirm]");
-  const reason = translateTextIn("PL", "order.rejectReason.tooManyOrders");
-  expect(confirmOrder.mock.calls[0]![0]).toMatchObject({ confirmationStatus: { tag: "Rejected" }, message: reason });
+  const answer = { confirmationStatus: { tag: "Rejected" }, message: "Zbyt dużo zamówień" };
+  expect(confirmOrder.mock.calls[0]![0]).toMatchObject(answer);
   expect(find("[testid=rejectConfirm]").hasAttribute("disabled")).toBe(true);
   await vi.waitFor(() => expect(orderConfirmed).toHaveBeenCalledTimes(1));
   expect(content()).toEqual([]);

@@ -37,11 +37,15 @@ const foldings: { readonly [replacement: string]: string } = {
   z: "źżž",
   "-": "–",
 };
-export const accentFoldingTable: ReadonlyMap<string, string> = new Map(
-  Object.entries(foldings).flatMap(([replacement, letters]) =>
+/** Ukrainian letters, nearly as passports write them; the soft sign and the apostrophe are left out. */
+const cyrillic =
+  "аa бb вv гh ґg дd еe єye жzh зz иy іi їyi йy кk лl мm нn оo пp рr сs тt уu фf хkh цts чch шsh щshch юyu яya";
+export const accentFoldingTable: ReadonlyMap<string, string> = new Map([
+  ...Object.entries(foldings).flatMap(([replacement, letters]) =>
     Array.from(letters, (letter): [string, string] => [letter, replacement]),
   ),
-);
+  ...`${cyrillic} ${cyrillic.toUpperCase()}`.split(" ").map((pair): [string, string] => [pair[0]!, pair.slice(1)]),
+]);
 
 /** Letters without their accents. Whatever has no such form is left out, and so is every control character. */
 export const transliterateToAscii = (text: string): string =>

@@ -1,0 +1,3 @@
+import type { Table } from "../keys.ts";
+
+export const ptBR: Table = {};
