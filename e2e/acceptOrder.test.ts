@@ -6,7 +6,7 @@ import { openTerminal } from "./terminal.ts";
 
 const customer = "Katarzyna Wiśniewska";
 const row = (page: Page) => page.locator("#main-content").getByText(customer);
-const dialog = (page: Page) => page.locator("aside.mdc-dialog--open");
+const dialog = (page: Page) => page.locator("[role=dialog].mdc-dialog--open");
 
 /** The manager's and the waiter's terminal side by side, with the list of waiting orders. */
 async function twoTerminals(steps: (manager: Page, waiter: Page, world: World) => Promise<void>) {

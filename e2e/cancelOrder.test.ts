@@ -6,7 +6,7 @@ import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { isCurrent } from "../src/model/orders/orderQuestions.ts";
 import { openTerminal } from "./terminal.ts";
 
-const dialog = (page: Page) => page.locator("aside.mdc-dialog--open");
+const dialog = (page: Page) => page.locator("[role=dialog].mdc-dialog--open");
 
 test("an order cancelled at one terminal is cancelled at all, and once in the kitchen, though the first answer was lost", async () => {
   const { world, openAs, errors, close } = await openTerminal("/simulator");

@@ -74,7 +74,7 @@ async function accept({ id, customer }: OrderInfo): Promise<void> {
   await manager.evaluate(() => (window.location.hash = "IncomingOrderList"));
   await manager.locator("#main-content").getByText(customer.name!).click();
   await manager.getByRole("button", { name: "Accept" }).click();
-  await manager.locator("aside.mdc-dialog--open").getByText("30 min.").first().click();
+  await manager.locator("[role=dialog].mdc-dialog--open").getByText("30 min.").first().click();
   await expect.poll(() => terminal.world.orders.get(id)?.confirmation?.status.tag).toBe("Accepted");
 }
 /** The numbers of the orders whose tickets have come out whole. */

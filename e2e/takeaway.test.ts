@@ -59,7 +59,7 @@ async function connect(page: Page, relayAddress = local(parties.relayService.por
   await field(page, "Takeaway.moraineAddress").locator("input").fill(relayAddress);
   await field(page, "Takeaway.takeawayAddress").locator("input").fill(local(parties.gateway.port));
   await field(page, "Takeaway.submit").click();
-  await page.locator("aside.mdc-dialog--open").waitFor({ state: "detached" });
+  await page.locator("[role=dialog].mdc-dialog--open").waitFor({ state: "detached" });
 }
 
 let lastOrder = 0;
@@ -152,7 +152,7 @@ test("live orders: each comes once and is confirmed at the portal, also when bac
   await page.evaluate(() => (window.location.hash = "IncomingOrderList"));
   await page.locator("#main-content").getByText(placed()[0]!.customer.name!).first().click();
   await page.getByRole("button", { name: "Accept" }).click();
-  await page.locator("aside.mdc-dialog--open").getByText("30 min.").first().click();
+  await page.locator("[role=dialog].mdc-dialog--open").getByText("30 min.").first().click();
   await expect.poll(() => placed()[0]!.confirmation?.status.tag).toBe("Accepted");
   await page.reload(); // the tokens are kept
   await page.locator("#main-content").waitFor();

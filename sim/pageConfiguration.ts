@@ -15,6 +15,7 @@ const configuration = `{
     alternativeBackendUrls: [],
     cmsUrl: location.origin + "/cms",
     alertUrl: location.origin + "/alert",
+    mapStyleUrl: location.origin + "/simulator/map-style.json",
     ...window.configOverride,
   };
 }`;

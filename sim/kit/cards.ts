@@ -1,6 +1,7 @@
 import { el, text } from "../../src/fennic/dom/builder.ts";
 import { withClass } from "../../src/fennic/dom/props.ts";
 import { card, cardBody, cardHeader, cardHeaderStatusIcon, cardText, cardTitle } from "../../src/ui/elements.ts";
+import { customerNote } from "../../src/ui/customerNote.ts";
 import { distanceMapButton } from "../../src/ui/distanceMapButton.ts";
 import { icon } from "../../src/ui/icon.ts";
 import { iconNote, iconWarning } from "../../src/ui/icons.ts";
@@ -10,8 +11,12 @@ import { titledCardBlock } from "../../src/ui/titledCardBlock.ts";
 import { twoColumns } from "../../src/ui/twoColumns.ts";
 import type { Demos } from "./page.ts";
 
-const cells = (tag: string, texts: readonly string[]): void =>
-  el("tr", [], () => texts.forEach((value) => el(tag, [], () => text(value))));
+/** Figures stand at the right. */
+const cells = (tag: string, [name, ...figures]: readonly string[]): void =>
+  el("tr", [], () => {
+    el(tag, [], () => text(name!));
+    figures.forEach((value) => el(tag, [withClass("u-text-right")], () => text(value)));
+  });
 
 const noteCard = (): void =>
   card(() => {
@@ -27,6 +32,7 @@ const noteCard = (): void =>
 
 export const demos: Demos = {
   Card: noteCard,
+  "What the customer asks for": () => customerNote("Customer's note", "No nuts!\nRing twice."),
   "Two columns, 5 and 7 twelfths": () =>
     twoColumns({ first: 5, firstWide: 4 }, noteCard, () =>
       card(() =>

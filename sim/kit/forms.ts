@@ -7,12 +7,14 @@ import { dynText, el, text } from "../../src/fennic/dom/builder.ts";
 import { attr, withClass } from "../../src/fennic/dom/props.ts";
 import { newRef } from "../../src/fennic/ref.ts";
 import { showErrorsContext } from "../../src/form/context.ts";
+import { emailConverter } from "../../src/form/converters.ts";
 import { formField } from "../../src/form/field.ts";
 import {
   checkboxInput,
   multiSelectChoiceRef,
   optionalSelectOptions,
   refLike,
+  selectChoices,
   selectLike,
   selectOption,
   textInput,
@@ -36,12 +38,15 @@ import { mdcRadioGroupField, mdcRadioList } from "../../src/form/mdcRadio.ts";
 import { mdcDateSelect, mdcSelectField } from "../../src/form/mdcSelect.ts";
 import { mdcChipTabs, mdcChoiceChips, mdcTabBarField } from "../../src/form/mdcTabs.ts";
 import { mdcTextArea, mdcTextField, requiredSignClass } from "../../src/form/mdcTextField.ts";
+import { newTextEntry } from "../../src/form/textEntry.ts";
 import { recordForm } from "../../src/form/recordForm.ts";
 import { fieldTextCodecInt } from "../../src/form/textCodec.ts";
 import { requireNonEmptyText, validateEmail, validatePhone, validateRange } from "../../src/form/validations.ts";
 import { validDyn } from "../../src/form/value.ts";
 import { iconAdd, iconDelete } from "../../src/ui/icons.ts";
-import { iconButton, leadingIcon, mdcButton } from "../../src/ui/buttons.ts";
+import { disabledWhen } from "../../src/ui/attributes.ts";
+import { iconButton, leadingIcon, mdcButton, submitButton } from "../../src/ui/buttons.ts";
+import { newPageChoice } from "../../src/ui/pageChoice.ts";
 import type { Demos } from "./page.ts";
 
 const Zone = enumeration(["Garden", "Bar", "Roof"]);
@@ -136,12 +141,48 @@ function choicesDemo(): void {
     mdcChipTabs({ field });
     mdcChoiceChips({ field });
     mdcChoiceChips({ field, rectangularTiles: true });
-    mdcRadioList({ field, groupName: "zones", testId: "Kit", listRole: "RadioRole" });
+    mdcRadioList({ field, groupName: "zones", testId: "Kit" });
     mdcSelectField({ field, label: "Zone", outlined: true });
     el("div", [attr("style", "padding: 0 1.5rem")], () =>
       mdcCheckboxListDialog(multiSelectChoiceRef(chosen, (key) => selectOption(key, key), Zone)),
     );
   });
+}
+
+/** What a page covers: another choice opens it anew. */
+function outlinedDemo(): void {
+  const long = "Restauracja Pod Złotą Kaczką przy Rynku Głównym w Krakowie";
+  const restaurant = selectChoices(newRef(long), textSchema, constDyn([selectOption(long, long)]));
+  const day = newPageChoice("2024-03-05" as Day, (chosen) => console.log(`The page of ${chosen} opens`));
+  formSection(() =>
+    formGroup(() => {
+      formGroupField(() => mdcSelectField({ field: restaurant, label: "Restaurant", outlined: true }));
+      formGroupField(() => mdcDateSelect({ field: refLike(day), label: "Day", outlined: true }));
+    }),
+  );
+}
+
+/** The button waits for the text; what is wrong with that shows once it was submitted. */
+function entryDemo(): void {
+  const entry = newTextEntry({
+    fieldId: "Kit.mail",
+    converter: emailConverter({ emptyErrorMsg: "Fill in", invalidEmailMsg: "Not an address" }),
+  });
+  const outcome = newRef("");
+  const submit = (): void => {
+    const address = entry.submit();
+    outcome.write(address.ok ? `Sent to ${address.value}` : "");
+  };
+  formElement([onSubmitPrevent(submit)], () =>
+    formSection(() => {
+      mdcTextField({ field: entry.input, label: "E-mail" });
+      const isEmpty = entry.text.dynamic.map((entered) => entered === "");
+      submitButton("Kit", [withClass("mdc-button--raised u-base-margin-top"), disabledWhen(isEmpty)], () =>
+        text("Send"),
+      );
+      el("p", [attr("role", "status")], () => dynText(outcome.dynamic));
+    }),
+  );
 }
 
 function listDemo(): void {
@@ -167,6 +208,8 @@ function listDemo(): void {
 export const demos: Demos = {
   "A form": bookingDemo,
   "Ways to choose": choicesDemo,
+  Outlined: outlinedDemo,
+  "One entry": entryDemo,
   "A list of fields": listDemo,
   Progress: () => {
     mdcProgressBar(constDyn(0.4));

@@ -1,7 +1,12 @@
+import { string as textSchema } from "../../src/core/schema.ts";
 import { el, text } from "../../src/fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../src/fennic/dom/dynWidget.ts";
-import { attr, withClass } from "../../src/fennic/dom/props.ts";
+import { attr, dynClassUnless, onDomEvent, withClass } from "../../src/fennic/dom/props.ts";
+import { newChoiceRef } from "../../src/fennic/choiceRef.ts";
+import { constDyn } from "../../src/fennic/dynamic.ts";
 import { newRef } from "../../src/fennic/ref.ts";
+import { mdcTabBarRadio } from "../../src/form/mdcTabs.ts";
+import { scrollable } from "../../src/ui/attributes.ts";
 import { listItem, loadingIndicator, mdcList, section } from "../../src/ui/elements.ts";
 import { alwaysTrue, filler, fixedFooter } from "../../src/ui/fixedFooter.ts";
 import { moveArrayItem, sortableList } from "../../src/ui/sortableList.ts";
@@ -42,6 +47,21 @@ export const demos: Demos = {
           () => all.forEach((name) => listItem([attr("tabindex", "0")], () => text(name))),
         ),
       ),
+    );
+  },
+  "Tabs of a page, which stay in sight": () => {
+    const side = newChoiceRef(textSchema, constDyn(["Shown", "Removed"]), "Shown");
+    mdcTabBarRadio({ field: side, keys: textSchema, display: text, modifiers: [withClass("page-tabs")] });
+  },
+  "A box whose scrollbar shows only under the mouse": () => {
+    const isOver = newRef(false);
+    const hover = [
+      onDomEvent("pointerenter", () => isOver.write(true)),
+      onDomEvent("pointerleave", () => isOver.write(false)),
+    ];
+    const box = [attr("style", "height: 6rem; overflow: auto"), dynClassUnless(isOver.dynamic, "u-hide-scrollbar")];
+    section([...box, ...hover, scrollable], () =>
+      ["Soups", "Pizza", "Pasta", "Salads", "Desserts", "Drinks"].forEach((name) => el("p", [], () => text(name))),
     );
   },
   Loading: () => loadingIndicator("Loading orders"),

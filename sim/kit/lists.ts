@@ -1,9 +1,10 @@
-import { text } from "../../src/fennic/dom/builder.ts";
+import { el, text } from "../../src/fennic/dom/builder.ts";
 import { withClass } from "../../src/fennic/dom/props.ts";
 import { constDyn } from "../../src/fennic/dynamic.ts";
 import { newRef } from "../../src/fennic/ref.ts";
 import { checkboxInput } from "../../src/form/fieldOperations.ts";
 import { withFieldId } from "../../src/ui/action.ts";
+import { iconButton } from "../../src/ui/buttons.ts";
 import {
   avatar,
   listCol,
@@ -20,9 +21,10 @@ import {
   section,
 } from "../../src/ui/elements.ts";
 import { icon } from "../../src/ui/icon.ts";
-import { iconChevronRight, iconShoppingBag } from "../../src/ui/icons.ts";
+import { iconChevronRight, iconDelete, iconShoppingBag } from "../../src/ui/icons.ts";
 import { routeLink } from "../../src/ui/link.ts";
 import { listCheckbox, listItemButton, listItemLink, listItemSelectedWhen } from "../../src/ui/listItems.ts";
+import { expandButton, insideRow } from "../../src/ui/rowButtons.ts";
 import type { Demos } from "./page.ts";
 
 const order = "Anna Kowalska, Długa 15/3, 31-147 Kraków (Stare Miasto), second entrance behind the yard";
@@ -74,6 +76,37 @@ export const demos: Demos = {
       listItemButton(() => {}, [listItemSelectedWhen(constDyn(true))], columns);
       listItemButton(() => {}, columns);
     }),
+  "Buttons in rows": () => {
+    const isExpanded = newRef(false);
+    section(() =>
+      mdcListDiv([withClass("list--sortable")], () =>
+        ["Order number", "Customer's notes"].forEach((name) =>
+          listItemLink(routeLink("Help"), () => {
+            el("span", [withClass("list__drag-handle")], () => text(".. .. .. .."));
+            listCol([main], () => text(name));
+            iconButton(
+              insideRow(() => {}),
+              { icon: iconDelete, name: "Delete" },
+            );
+            expandButton(isExpanded.dynamic, () => isExpanded.modify((open) => !open));
+          }),
+        ),
+      ),
+    );
+  },
+  "Rows of two lines": () =>
+    section(() =>
+      mdcList([withClass("mdc-list--two-line")], () =>
+        ["Pizzeria", "Bistro"].forEach((name) =>
+          el("li", [withClass("mdc-list-item")], () =>
+            listItemText(() => {
+              el("span", [withClass("mdc-list-item__primary-text")], () => text(name));
+              el("span", [withClass("mdc-list-item__secondary-text")], () => text(order));
+            }),
+          ),
+        ),
+      ),
+    ),
   "The kit's own parts": () =>
     section(() =>
       listGroup(() => {

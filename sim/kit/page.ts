@@ -20,14 +20,16 @@ renderInBody(() => {
       el("a", [attr("href", `#${name}`), withClass("mdc-button")], () => text(name === "" ? "all" : name));
     }),
   );
-  for (const [name, demos] of subjects) {
-    if (wanted !== "" && wanted !== name) continue;
-    el("div", [withClass("container"), attr("data-subject", name)], () => {
-      el("h1", [withClass("headline-primary")], () => text(name));
-      for (const [title, demo] of Object.entries(demos)) {
-        el("h2", [withClass("section-header")], () => text(title));
-        demo();
-      }
-    });
-  }
+  el("main", [], () => {
+    for (const [name, demos] of subjects) {
+      if (wanted !== "" && wanted !== name) continue;
+      el("div", [withClass("container"), attr("data-subject", name)], () => {
+        el("h1", [withClass("headline-primary")], () => text(name));
+        for (const [title, demo] of Object.entries(demos)) {
+          el("h2", [withClass("section-header")], () => text(title));
+          demo();
+        }
+      });
+    }
+  });
 });

@@ -40,4 +40,10 @@ export const demos: Demos = {
       ]),
       newRef<string | undefined>(undefined),
     ),
+  "Wide columns": () =>
+    tilesGrid(
+      constDyn(["Network printer", "Bluetooth printer"].map((name) => dish(name))),
+      newRef<string | undefined>(undefined),
+      [withClass("tilesgrid--wide_columns")],
+    ),
 };

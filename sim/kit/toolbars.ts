@@ -70,6 +70,16 @@ export const demos: Demos = {
     extraButtons: actions,
     extraRows: () => text("An extra row"),
   }),
+  "Three actions beside a title, on a phone too": toolbar({
+    button: constDyn("Back"),
+    title: constDyn("Order 1204"),
+    extraButtons() {
+      for (const label of ["Ticket", "Receipt"]) {
+        toolbarLabelledButton({ label, icon: iconPrint, testId: `Kit.${label}`, action: nothing });
+      }
+      moreMenu("Kit.furtherActions", () => toolbarMenuItem({ testId: "Kit.split", label: "Split", action: nothing }));
+    },
+  }),
   "New online orders": withBanner({
     incomingOrdersNotification: constDyn(true),
     incomingOrders: constDyn([order, takeaway]),

@@ -22,8 +22,18 @@ function takePositions({ headers, body }: Visit, world: World): Reply {
   return {};
 }
 
+/** A map without streets: positions are all that there is to see. */
+const mapStyle = {
+  version: 8,
+  sources: {},
+  layers: [{ id: "ground", type: "background", paint: { "background-color": "#e6e9ee" } }],
+};
+
 export const driverPositions: Subject = {
-  routes: { "/api/v1/vek/location": takePositions },
+  routes: {
+    "/api/v1/vek/location": takePositions,
+    "/simulator/map-style.json": () => ({ json: mapStyle }),
+  },
 
   live: {
     DriverLocations({ world }, since) {

@@ -13,6 +13,7 @@ const config = {
   environment: "production",
   liveOrdersConfirmForReal: true,
   mapboxAccessToken: "",
+  mapStyleUrl: "",
   overrideAuthToken: null,
   overrideLocale: "en-GB",
   platform: "Web",

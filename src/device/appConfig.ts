@@ -52,6 +52,7 @@ const fields = {
   environment: Environment,
   liveOrdersConfirmForReal: bool,
   mapboxAccessToken: string,
+  mapStyleUrl: string,
   overrideAuthToken: optional(string),
   overrideLiveOrdersApiUrl: optional(string),
   overrideLiveOrdersWebsocketUrl: optional(string),

@@ -12,7 +12,7 @@ import { byName, deviceChecks, deviceFixes, idleDevice } from "./mobileDevice.ts
 const page = globalThis as { config?: unknown };
 const texts = ["alertUrl", "appVersion", "cmsUrl", "currentBackendUrl", "defaultBackendUrl", "embedMapApiKey"];
 const config = {
-  ...Object.fromEntries([...texts, "mapboxAccessToken", "sentryRelease"].map((key) => [key, ""])),
+  ...Object.fromEntries([...texts, "mapboxAccessToken", "mapStyleUrl", "sentryRelease"].map((key) => [key, ""])),
   alternativeBackendUrls: [],
   deviceTest: false,
   environment: "test",

@@ -31,6 +31,7 @@ export function buildPageConfig(override: JsonObject | undefined, stored: (key: 
     liveOrdersConfirmForReal: true,
     embedMapApiKey: deployment.embedMapApiKey,
     mapboxAccessToken: deployment.mapboxAccessToken,
+    mapStyleUrl: deployment.mapStyleUrl,
     sentryRelease: __BUILD__.commit,
     platform: __BUILD__.platform,
     securityPolicy: __BUILD__.securityPolicy,

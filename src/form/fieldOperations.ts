@@ -5,7 +5,7 @@ import { combine, constDyn, uniqDynBy } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { eqSelectEntry, findSelectOption, mapSelectEntry, toOptionId } from "../fennic/dom/select.ts";
 import type { SelectedKey, SelectEntry } from "../fennic/dom/select.ts";
-import { Ref } from "../fennic/ref.ts";
+import { newRef, Ref } from "../fennic/ref.ts";
 import {
   displayedErrorsFormField,
   fieldOptions,
@@ -33,6 +33,8 @@ export interface TextInput extends Field {
   readonly onTouch: () => void;
   readonly displayedValue: Dynamic<string>;
   readonly placeholder: Dynamic<string>;
+  /** Whether it takes the text at every keystroke, not only when the user has finished. */
+  readonly isLive?: boolean;
 }
 export interface CheckboxInput extends Field {
   readonly onChange: (checked: boolean) => void;
@@ -118,6 +120,27 @@ export function textInput<T>(
   return codec
     ? parsedTextInput(field as FormField<T>, codec)
     : parsedTextInput(field as FormField<string>, fieldTextCodecString);
+}
+
+/**
+ * The same field where a button depends on its text: it takes it at every keystroke. What speaks against a text still waits
+ * until it is finished.
+ */
+export function liveInput(field: TextInput): TextInput {
+  const isTyping = newRef(false);
+  return {
+    ...field,
+    isLive: true,
+    onChange(text) {
+      isTyping.write(true);
+      field.onChange(text);
+    },
+    onTouch() {
+      isTyping.write(false);
+      field.onTouch();
+    },
+    displayedErrors: combine(isTyping.dynamic, field.displayedErrors, (typing, messages) => (typing ? [] : messages)),
+  };
 }
 
 /** Turns a form field without a value into one that says no: that is what the box shows. */

@@ -1,11 +1,9 @@
 import { el, text } from "../fennic/dom/builder.ts";
 import type { Prop } from "../fennic/dom/builder.ts";
-import { attachMdcComponent, material, withMdcComponent } from "../fennic/dom/materialComponent.ts";
-import { attr, attrWhen, dynAttr, withClass, withClassWhen } from "../fennic/dom/props.ts";
+import { attachMdcComponent, material } from "../fennic/dom/materialComponent.ts";
+import { attr, attrWhen, dynAttrWhen, onDomClick, withClass, withClassWhen } from "../fennic/dom/props.ts";
 import { toOptionId } from "../fennic/dom/select.ts";
 import type { SelectOption } from "../fennic/dom/select.ts";
-import { dynChanges } from "../fennic/dynamic.ts";
-import { subscribeEvent } from "../fennic/event.ts";
 import type { SelectLike } from "./fieldOperations.ts";
 import { formCaption, formGroup, formGroupField } from "./formLayout.ts";
 import { dynOptions, errorLine } from "./widgetParts.ts";
@@ -77,61 +75,49 @@ export function mdcRadioGroupField<K>(options: RadioGroupOptions<K>): void {
   });
 }
 
-/** What the list and its items call themselves; every item is a radio, whatever the role. */
-export type ListRole = "RadioRole" | "CheckboxRole";
-const roles = {
-  RadioRole: { list: "radiogroup", item: "radio" },
-  CheckboxRole: { list: "group", item: "checkbox" },
-} as const;
-
 export interface RadioListOptions<K> {
   readonly field: SelectLike<K>;
   readonly groupName: string;
   readonly testId: string;
-  readonly listRole: ListRole;
   readonly props?: readonly Prop[];
   readonly itemProps?: readonly Prop[];
   readonly renderLabel?: (key: K, label: string) => void;
 }
+
+/** What is touched beside the radio and its label counts for them, too. */
+const chooseInRow = onDomClick(({ target, currentTarget }) => {
+  if (!(target as Element).closest("input, label")) (currentTarget as Element).querySelector("input")!.click();
+});
+
+/** A row for each option. The radios themselves are what the keyboard and screen readers use. */
 export function mdcRadioList<K>(options: RadioListOptions<K>): void {
-  const { field, groupName, testId, listRole, props = [], itemProps = [] } = options;
-  const { renderLabel = (_, label) => text(label) } = options;
+  const { field, groupName, testId, props = [], itemProps = [], renderLabel = (_, label) => text(label) } = options;
   const { keys, selectGetOptions } = field;
-  let itemRole: string = roles.RadioRole.item; // until the kit has its list: it looks for a box in each item called one
-
-  function items(all: readonly SelectOption<K>[]): void {
-    const selected = all.findIndex(({ key }) => isSelected(field, key).read());
-    all.forEach((option, i) => {
-      const id = `${groupName}-${i}`;
-      const own = [
-        withClass("mdc-list-item"),
-        attr("role", itemRole),
-        dynAttr("aria-checked", isSelected(field, option.key).map(String)),
-        ...itemProps,
-        attr("data-option-id", toOptionId(keys, option.key)),
-        attrWhen(i === Math.max(selected, 0), "tabindex", "0"),
-      ];
-      el("li", own, () => {
-        el("div", [withClass("mdc-list-item__graphic")], () =>
-          mdcRadio({
-            field,
-            groupName,
-            option,
-            props: [attr("data-field-id", `${testId}.${id}`)],
-            inputProps: [attr("id", id)],
-          }),
-        );
-        el("label", [withClass("mdc-list-item__text"), attr("for", id)], () => renderLabel(option.key, option.label));
-      });
+  const item = (option: SelectOption<K>, i: number): void => {
+    const id = `${groupName}-${i}`;
+    const own = [
+      withClass("mdc-list-item"),
+      attr("role", "presentation"),
+      dynAttrWhen(isSelected(field, option.key), "data-option-selected", ""),
+      chooseInRow,
+      ...itemProps,
+      attr("data-option-id", toOptionId(keys, option.key)),
+    ];
+    el("li", own, () => {
+      el("div", [withClass("mdc-list-item__graphic")], () =>
+        mdcRadio({
+          field,
+          groupName,
+          option,
+          props: [attr("data-field-id", `${testId}.${id}`)],
+          inputProps: [attr("id", id)],
+        }),
+      );
+      el("label", [withClass("mdc-list-item__text"), attr("for", id)], () => renderLabel(option.key, option.label));
     });
-  }
-
-  // The kit looks at the first item to learn what kind of list it has.
-  const component = withMdcComponent(material.MDCList, (list) => {
-    itemRole = roles[listRole].item;
-    for (const item of list.listElements) item.setAttribute("role", itemRole);
-    subscribeEvent(() => list.layout(), dynChanges(selectGetOptions));
-  });
-  const own = [withClass("mdc-list list"), component, attr("role", roles[listRole].list), fieldIdAttr(field)];
-  el("ul", [...own, attr("data-field-type", "radioGroup"), ...props], () => dynOptions(keys, selectGetOptions, items));
+  };
+  const own = [withClass("mdc-list list"), attr("role", "radiogroup"), fieldIdAttr(field)];
+  el("ul", [...own, attr("data-field-type", "radioGroup"), ...props], () =>
+    dynOptions(keys, selectGetOptions, (all) => all.forEach(item)),
+  );
 }

@@ -6,7 +6,7 @@ import { bindMdcValid, bindMdcValue, material, withMdcComponent } from "../fenni
 import { attrs, dynClassUnless, dynClassWhen, onDomEvent, withClass } from "../fennic/dom/props.ts";
 import type { TextInput } from "./fieldOperations.ts";
 import { errorLine } from "./widgetParts.ts";
-import { fieldIdAttr, formInputOnChange, formTextArea } from "./widgets.ts";
+import { fieldIdAttr, formInput, formTextArea } from "./widgets.ts";
 
 export interface TextFieldOptions {
   readonly field: TextInput;
@@ -58,7 +58,7 @@ export function mdcTextField(options: TextFieldOptions): void {
   mdcTextFieldFrame({
     label: "",
     valid: field.displayedErrors.map((messages) => messages.length === 0),
-    widget: (props) => formInputOnChange(field, props),
+    widget: (props) => formInput(field, props),
     ...options,
   });
   errorLine(
@@ -68,13 +68,14 @@ export function mdcTextField(options: TextFieldOptions): void {
   );
 }
 
-/** Two rows of text. It shows no errors. */
-export const mdcTextArea = ({
-  props = [],
-  ...options
-}: Omit<TextFieldOptions, "inputProps"> & { readonly label: string }): void =>
+export interface TextAreaOptions extends Omit<TextFieldOptions, "inputProps"> {
+  readonly label: string;
+  readonly rows?: number;
+}
+/** A text of several lines. It shows no errors. */
+export const mdcTextArea = ({ props = [], rows = 2, ...options }: TextAreaOptions): void =>
   mdcTextFieldFrame({
-    widget: (own) => formTextArea(options.field, [...own, attrs({ rows: "2", cols: "40" })]),
+    widget: (own) => formTextArea(options.field, [...own, attrs({ rows: `${rows}`, cols: "40" })]),
     ...options,
     props: [...props, withClass("mdc-text-field--textarea-fix textarea-fix js-textarea-fix")],
   });

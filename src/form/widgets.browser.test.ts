@@ -7,8 +7,9 @@ import type { Schema, TypeOf } from "../core/schema.ts";
 import { constDyn } from "../fennic/dynamic.ts";
 import { text as showText } from "../fennic/dom/builder.ts";
 import { runWidgetInSlot } from "../fennic/dom/mount.ts";
-import { newRef } from "../fennic/ref.ts";
-import { formField, touchField } from "./field.ts";
+import { newRef, Ref } from "../fennic/ref.ts";
+import { nonEmptyTextConverter } from "./converters.ts";
+import { fieldValue, formField, touchField } from "./field.ts";
 import type { FieldOptions, FormField } from "./field.ts";
 import {
   checkboxInput,
@@ -20,6 +21,7 @@ import {
   selectOption,
   textInput,
   fieldWithId,
+  liveInput,
 } from "./fieldOperations.ts";
 import { makeForm, merge, queryValidated } from "./form.ts";
 import { formElement, hiddenSubmitButton, onSubmitPrevent } from "./formLayout.ts";
@@ -30,6 +32,8 @@ import { mdcRadioGroupField, mdcRadioList } from "./mdcRadio.ts";
 import { mdcDateSelect, mdcSelectField } from "./mdcSelect.ts";
 import { mdcChipTabs, mdcChoiceChips, mdcTabBarField } from "./mdcTabs.ts";
 import { mdcTextArea, mdcTextField } from "./mdcTextField.ts";
+import { newTextEntry } from "./textEntry.ts";
+import { validateEmail } from "./validations.ts";
 import { validDyn } from "./value.ts";
 import { variantForm, variantFormWidget } from "./variantForm.ts";
 import { variantTagMarker } from "./widgets.ts";
@@ -129,14 +133,66 @@ test("the Enter key submits a form with what was just typed", async () => {
   end();
 });
 
-test("a date survives while one of its parts is typed anew", async () => {
+test("a typed date counts once it is complete, one from the calendar at once", async () => {
+  const first = "2024-03-05" as Day;
+  const day = newRef(first);
+  const taken: Day[] = [];
+  const counted = new Ref(day.dynamic, (f) => day.write(taken[taken.push(f(day.read())) - 1]!));
+  const end = show(() => mdcDateSelect({ field: refLike(counted), label: "Day" }));
+  const input = find("input");
+  input.focus();
+  await userEvent.keyboard("11112023");
+  day.write(first); // as whatever brings its value again does
+  expect([input.value, taken]).toEqual(["2023-11-11", []]);
+  await userEvent.keyboard("{Enter}");
+  expect(taken).toEqual(["2023-11-11"]);
+  await userEvent.keyboard("{ArrowUp}");
+  input.blur();
+  expect(taken).toEqual(["2023-11-11", "2024-11-11"]);
+  input.value = "2024-12-24";
+  input.dispatchEvent(new Event("change"));
+  expect(taken.slice(2)).toEqual(["2024-12-24"]);
+  end();
+});
+
+test("half a date stays as it was typed, and is an error once it is left", async () => {
   const day = makeForm(["day"], formField<Day>(), { initial: "2024-03-05" as Day });
   const end = show(() => mdcDateSelect({ field: refLike(day), label: "Day" }));
   find("input").focus();
   await userEvent.keyboard("{Backspace}");
+  expect(value(day)).toBe("2024-03-05");
+  await userEvent.keyboard("{Enter}");
   expect([value(day), day.value.read().tag]).toEqual([undefined, "Invalid"]);
-  await userEvent.keyboard("07");
+  await userEvent.keyboard("07{Enter}");
   expect(value(day)).toBe("2024-07-05");
+  end();
+});
+
+test("a live field takes every keystroke, and doesn't complain of a text that isn't finished", async () => {
+  const mail = makeForm(["mail"], formField<string>(), { initial: "", validations: [validateEmail] });
+  const end = show(() => mdcTextField({ field: liveInput(textInput(mail)), label: "E-mail" }));
+  const messages = () => texts(".mdc-text-field-helper-text");
+  find("input").focus();
+  await userEvent.keyboard("a@b");
+  expect([fieldValue(mail).read(), messages()]).toEqual([{ value: "a@b" }, []]);
+  await userEvent.keyboard("{Enter}");
+  expect(messages()).toHaveLength(1);
+  await userEvent.keyboard(".pl");
+  expect([value(mail), messages()]).toEqual(["a@b.pl", []]);
+  end();
+});
+
+test("an entry is checked when it is submitted, and from then on with each keystroke", async () => {
+  const reason = newTextEntry({ fieldId: "Cancel.reason", converter: nonEmptyTextConverter("Fill in") });
+  const end = show(() => mdcTextField({ field: reason.input, label: "Reason" }));
+  const messages = () => texts(".mdc-text-field-helper-text");
+  find("input").focus();
+  await userEvent.tab();
+  expect([messages(), find("label").dataset["fieldId"]]).toEqual([[], "Cancel.reason"]);
+  expect([reason.submit().ok, messages()]).toEqual([false, ["Fill in"]]);
+  find("input").focus();
+  await userEvent.keyboard("x");
+  expect([reason.submit(), messages()]).toEqual([{ ok: true, value: "x" }, []]);
   end();
 });
 
@@ -165,7 +221,7 @@ test("radios, chips and tabs are ways to choose one option", async () => {
   const field = selectLike(zone, Zone);
   const end = show(() => {
     mdcRadioGroupField({ field, label: "Zone" });
-    mdcRadioList({ field, groupName: "list", testId: "Table", listRole: "RadioRole" });
+    mdcRadioList({ field, groupName: "list", testId: "Table" });
     mdcChoiceChips({ field });
     mdcChipTabs({ field });
     mdcTabBarField({ field });
@@ -179,7 +235,7 @@ test("radios, chips and tabs are ways to choose one option", async () => {
   ];
   const shown = () => [
     texts("label:has(:checked)"),
-    texts("[aria-checked=true]"),
+    texts("li:has(:checked)"),
     texts(".mdc-chip--selected"),
     texts(".mdc-tab--active"),
   ];
@@ -194,15 +250,17 @@ test("radios, chips and tabs are ways to choose one option", async () => {
   end();
 });
 
-test.each([
-  ["RadioRole", "radio"],
-  ["CheckboxRole", "checkbox"],
-] as const)("a list of radios in the %s shows the present choice and leaves its field alone", (listRole, role) => {
+test("a list of radios shows the present choice and leaves its field alone; a touch anywhere on a row chooses", () => {
   const zone = zoneField();
   merge("Bar", zone);
-  const end = show(() => mdcRadioList({ field: selectLike(zone, Zone), groupName: "list", testId: "Table", listRole }));
-  expect(texts(`[role=${role}][aria-checked=true]`)).toEqual(["bar"]);
-  expect(zone.touched.read()).toBe(false);
+  const end = show(() => mdcRadioList({ field: selectLike(zone, Zone), groupName: "list", testId: "Table" }));
+  expect([texts("[data-option-selected]"), zone.touched.read()]).toEqual([["bar"], false]);
+  find("li").click();
+  expect([texts("[data-option-selected]"), value(zone), find("li input").checked]).toEqual([
+    ["garden"],
+    "Garden",
+    true,
+  ]);
   end();
 });
 

@@ -40,15 +40,10 @@ export interface FormRadioOptions<K> {
   readonly props?: readonly Prop[];
 }
 export function formRadioInput<K>({ field, groupName, option, props = [] }: FormRadioOptions<K>): void {
-  const isChosen = isSelected(field, option.key);
-  /** A radio tells only that it was chosen. The kit's list repeats that of the present choice when it is built. */
-  const onChange = (): void => {
-    if (!isChosen.read()) field.selectWriteValue(option.key);
-  };
   const own = [
     attrs({ type: "radio", name: groupName }),
-    dynProp("checked", isChosen),
-    onDomEvent("change", onChange),
+    dynProp("checked", isSelected(field, option.key)),
+    onDomEvent("change", () => field.selectWriteValue(option.key)), // a radio tells only that it was chosen
     onDomEvent("blur", () => field.selectTouch()),
   ];
   el("input", [...own, ...props]);
@@ -56,29 +51,20 @@ export function formRadioInput<K>({ field, groupName, option, props = [] }: Form
 export const isSelected = <K>({ keys, selectReadValue }: SelectLike<K>, key: K): Dynamic<boolean> =>
   selectReadValue.map((selected) => selected !== undefined && equal(keys, selected.key, key));
 
-export type BindText = (text: Ref<string>) => Prop;
-export interface FormTextOptions {
-  readonly field: TextInput;
-  readonly tag: "input" | "textarea";
-  readonly bind: BindText;
-  readonly props?: readonly Prop[];
-}
-export function formTextWidget({ field, tag, bind, props = [] }: FormTextOptions): void {
+export function formTextWidget(tag: "input" | "textarea", field: TextInput, props: readonly Prop[]): void {
+  const { displayedValue, isLive = false, onChange, onTouch, placeholder } = field;
+  const bind = isLive ? bindValueOnInput : bindValueOnChange;
   const own = [
-    bind(controlRef(field.displayedValue, (entered) => field.onChange(entered))),
-    dynAttr("placeholder", field.placeholder),
-    onDomEvent("blur", () => field.onTouch()),
+    bind(controlRef(displayedValue, (entered) => onChange(entered))),
+    dynAttr("placeholder", placeholder),
+    onDomEvent("blur", () => onTouch()),
+    ...(isLive ? [onDomEvent("change", () => onTouch())] : []), // the Enter key finishes a text, too
   ];
   el(tag, [...own, ...props]);
 }
-/** Takes the text when the user has finished. */
-export const formInputOnChange = (field: TextInput, props?: readonly Prop[]): void =>
-  formTextWidget({ field, tag: "input", bind: bindValueOnChange, props: props ?? [] });
-/** Takes the text at every keystroke. */
-export const formInputOnInput = (field: TextInput, props?: readonly Prop[]): void =>
-  formTextWidget({ field, tag: "input", bind: bindValueOnInput, props: props ?? [] });
-export const formTextArea = (field: TextInput, props?: readonly Prop[]): void =>
-  formTextWidget({ field, tag: "textarea", bind: bindValueOnChange, props: props ?? [] });
+export const formInput = (field: TextInput, props: readonly Prop[] = []): void => formTextWidget("input", field, props);
+export const formTextArea = (field: TextInput, props: readonly Prop[] = []): void =>
+  formTextWidget("textarea", field, props);
 
 /** How a date input's day becomes a field's value. */
 export interface DateFieldValue<T> {
@@ -108,19 +94,52 @@ export function formDateInput<T>(field: RefLike<T>, dates: DateFieldValue<T>, pr
     writeRefLike({ tag: "Invalid", error, lastValid: undefined, editValue: entered });
   }
   const shown = readRefLike.map((held) => (held && dates.toMaybeDate(held.value)) ?? "");
-  const own = [attr("type", "date"), showDate(shown), onDomEvent("blur", touchRefLike)];
-  const listen = onDomEvent("change", ({ target }) => onChange((target as HTMLInputElement).value));
-  el("input", [...own, listen, ...props]);
+  el("input", [attr("type", "date"), dateEntry(shown, onChange), onDomEvent("blur", touchRefLike), ...props]);
 }
 
-/** Half a date reads as the empty text; to write that would also wipe the half that is there. */
-const showDate =
-  (shown: Dynamic<string>): Prop =>
-  (element) =>
-    forEachDyn((now) => {
-      const input = element as HTMLInputElement;
-      if (input.value !== now) input.value = now;
-    }, shown);
+const editingKeys: readonly string[] = ["ArrowUp", "ArrowDown", "Backspace", "Delete"];
+/** The space bar and Alt with an arrow open the calendar. */
+const isTypingKey = ({ key, altKey }: KeyboardEvent): boolean =>
+  !altKey && (key.length === 1 ? key !== " " : editingKeys.includes(key));
+
+/**
+ * Shows a day and takes the next one when it is complete. A day from the calendar is so at once, a typed one on Enter or when
+ * the field is left: each digit on the way makes some date, too.
+ */
+const dateEntry =
+  (shown: Dynamic<string>, take: (entered: string) => void): Prop =>
+  (element) => {
+    const input = element as HTMLInputElement;
+    let isTyping = false;
+    let isTaken = true;
+    // Half a date reads as the empty text; to write that would also wipe the half that is there.
+    const show = (now: string): void => {
+      if (!isTyping && isTaken && input.value !== now) input.value = now;
+    };
+    const takeNow = (): void => {
+      isTaken = true;
+      take(input.value);
+    };
+    const finish = (): void => {
+      isTyping = false;
+      if (isTaken) show(shown.read());
+      else takeNow();
+    };
+    const listen = [
+      onDomEvent("keydown", (event) => {
+        if (event.key === "Enter") finish();
+        else if (event.key !== "Tab") isTyping = isTypingKey(event);
+      }),
+      onDomEvent("pointerdown", () => void (isTyping = false)), // opens the calendar
+      onDomEvent("change", () => {
+        if (isTyping) isTaken = false;
+        else takeNow();
+      }),
+      onDomEvent("blur", finish),
+    ];
+    for (const prop of listen) prop(element);
+    forEachDyn(show, shown);
+  };
 
 export const formCheckbox = ({ displayedValue, onChange }: CheckboxInput, props: readonly Prop[] = []): void =>
   el("input", [attr("type", "checkbox"), bindCheckedRef(controlRef(displayedValue, onChange)), ...props]);

@@ -1,5 +1,6 @@
 import { constDyn, newRootDynamic } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
+import { defaultDisplaySettings } from "../model/kitchen/displayConfig.ts";
 import type { DisplayConfig } from "../model/kitchen/displayConfig.ts";
 import { KdsSettingsUpdate } from "../model/liveData.ts";
 import { liveStore } from "./liveStore.ts";
@@ -20,18 +21,7 @@ const noConfig: DisplayConfig = {
   otherProducts: [],
   products: [],
 };
-const startConfig: DisplayConfig = {
-  ...noConfig,
-  displaySettings: {
-    settings: [
-      { tag: "DeliveryAddress" },
-      { tag: "OrderNumber" },
-      { tag: "UserNotes" },
-      { tag: "TableNumber" },
-      { tag: "DishesAndCategories", showCategories: true },
-    ],
-  },
-};
+const startConfig: DisplayConfig = { ...noConfig, displaySettings: defaultDisplaySettings };
 
 /** For staff without a kitchen display. */
 export const defaultKdsSettingsStore: KdsSettingsStore = {

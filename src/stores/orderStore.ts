@@ -1,6 +1,7 @@
 import type { Backend } from "../backend/backend.ts";
 import { ordNothingLast, takeGreatestBy } from "../core/arrays.ts";
-import { addDays, Day } from "../core/day.ts";
+import { addDays } from "../core/day.ts";
+import type { Day } from "../core/day.ts";
 import { businessDate, localDateTimeToUtc, utcToLocalDateTime } from "../core/localDateTime.ts";
 import { debugLog } from "../core/log.ts";
 import { exposeDebugAction } from "../core/pageHooks.ts";
@@ -23,9 +24,14 @@ import type { Ref } from "../fennic/ref.ts";
 import { OrderId } from "../model/ids.ts";
 import type { RestaurantId } from "../model/ids.ts";
 import { OrdersUpdate } from "../model/liveData.ts";
-import { isArchived, isAwaitingConfirmation, isConfirmed, isCurrent } from "../model/orders/orderQuestions.ts";
+import {
+  isArchived,
+  isAwaitingConfirmation,
+  isConfirmed,
+  isCurrent,
+  isPreorder,
+} from "../model/orders/orderQuestions.ts";
 import { OrderInfo } from "../model/orders/orderInfo.ts";
-import { hasDevelopmentFeature } from "../model/staff/permissions.ts";
 import type { StaffInfo } from "../model/staff/staffInfo.ts";
 import { liveStore } from "./liveStore.ts";
 import type { LiveSource, LiveStore } from "./liveStore.ts";
@@ -118,15 +124,12 @@ function orderLists(allOrders: Orders, { staffInfo, currentTimeD }: OrderStoreOp
   const list = (isIn: (order: OrderInfo) => boolean): Orders =>
     allOrders.map((orders) => newestFirst(orders.filter(isIn)));
 
-  const hasPreorders = hasDevelopmentFeature(staffInfo, "Preorder");
-  const isPreorder = ({ requestedFulfillmentTime: time }: OrderInfo, today: Day): boolean =>
-    hasPreorders && time !== undefined && Day.compare(businessDay(time), today) > 0;
-  // Days, not times: the lists change no oftener than they must.
-  const businessToday = uniqDyn(currentTimeD.map(businessDay));
+  // One time a day: the lists change no oftener than they must.
+  const timeToday = uniqDynBy((before, now) => businessDay(before) === businessDay(now), currentTimeD);
   const unfinished = list(isCurrent);
   const split = (isPlanned: boolean): Orders =>
-    combine(unfinished, businessToday, (orders, today) =>
-      orders.filter((order) => isPreorder(order, today) === isPlanned),
+    combine(unfinished, timeToday, (orders, now) =>
+      orders.filter((order) => isPreorder(staffInfo, now, order) === isPlanned),
     );
   const today = uniqDyn(currentTimeD.map(dateOf));
   const archived = list(isArchived);

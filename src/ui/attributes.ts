@@ -1,3 +1,4 @@
+import { onCleanup } from "../core/environment.ts";
 import type { Prop } from "../fennic/dom/builder.ts";
 import { scheduleTimeout } from "../fennic/dom/later.ts";
 import { attr, combineProps, dynAttrUnless, dynAttrWhen, onDomEvent } from "../fennic/dom/props.ts";
@@ -25,6 +26,17 @@ export const visibleWhen = (flag: Dynamic<boolean>): Prop => dynAttrUnless(flag,
 export const focusElement = (element: HTMLElement): void => element.focus();
 /** Takes the input focus once the element stands in the page. */
 export const autofocus: Prop = (element) => void scheduleTimeout(0, () => focusElement(element));
+
+/** Lets the keyboard scroll a box: while there is more in it than it shows, it takes the focus. */
+export const scrollable: Prop = (box) => {
+  const observer = new ResizeObserver(() => {
+    const isCut = box.scrollHeight > box.clientHeight + 1 || box.scrollWidth > box.clientWidth + 1;
+    if (isCut) box.tabIndex = 0;
+    else box.removeAttribute("tabindex");
+  });
+  for (const element of [box, ...box.children]) observer.observe(element);
+  onCleanup(() => observer.disconnect());
+};
 
 /** Lets the keyboard use an element that is no button by itself: Enter and the space bar click it. */
 export const pressable: Prop = combineProps(

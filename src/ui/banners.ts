@@ -17,6 +17,7 @@ import { RestaurantPhoneCall } from "../model/orders/phoneCall.ts";
 import type { AlertState, ShownAlert } from "../stores/alertStore.ts";
 import type { LiveDataError } from "../stores/liveDataMonitor.ts";
 import { withFieldId } from "./action.ts";
+import { scrollable } from "./attributes.ts";
 import { mdcTextButton } from "./buttons.ts";
 import { foreignMarkup } from "./foreignMarkup.ts";
 import type { GlobalInfo, NewPhoneOrder } from "./globalInfo.ts";
@@ -53,7 +54,7 @@ interface Banner {
 }
 
 /** Scrolls when it is long, so that the page below stays in sight. */
-const limited = (content: () => void): void => el("div", [withClass("banner__text__limited")], content);
+const limited = (content: () => void): void => el("div", [withClass("banner__text__limited"), scrollable], content);
 
 function showBanner({ icon, kind = "", headline, lines = [], content, buttons }: Banner): void {
   el("div", [withClass(`banner ${kind}`)], () => {

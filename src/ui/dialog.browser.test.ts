@@ -1,9 +1,14 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { string as textSchema } from "../core/schema.ts";
 import { el, text } from "../fennic/dom/builder.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
 import { attr, onDomClickRun } from "../fennic/dom/props.ts";
+import { constDyn } from "../fennic/dynamic.ts";
 import { newRootEvent } from "../fennic/event.ts";
+import { newRef } from "../fennic/ref.ts";
+import { selectChoices, selectOption } from "../form/fieldOperations.ts";
+import { mdcRadioGroupField } from "../form/mdcRadio.ts";
 import { withFieldId } from "./action.ts";
 import { autofocus } from "./attributes.ts";
 import { dialogButton, submitButton } from "./buttons.ts";
@@ -20,7 +25,7 @@ import type { DialogStatus } from "./dialog.ts";
 import { confirmDialog, messageBox, simpleMessage } from "./messageBox.ts";
 import { build, dialogOpened as opened, find, wait } from "./testPage.fixture.ts";
 
-const dialogs = (): string[] => [...document.querySelectorAll("aside")].map((aside) => aside.textContent);
+const dialogs = (): string[] => [...document.querySelectorAll("[role=dialog]")].map((dialog) => dialog.textContent);
 const gone = () => vi.waitFor(() => expect(dialogs()).toEqual([]));
 const pageIsFree = (): void => {
   expect(getComputedStyle(document.body).overflow).toBe("visible");
@@ -59,7 +64,7 @@ test("a dialog takes the keyboard, and gives it back when it closes", async () =
   pageWithDialog();
   find("#opener").focus();
   await userEvent.keyboard("{Enter}");
-  expect(find("aside").contains(document.activeElement)).toBe(true);
+  expect(find("[role=dialog]").contains(document.activeElement)).toBe(true);
   await opened();
   expect(document.activeElement).toBe(find("[data-field-id=use]"));
   expect(getComputedStyle(document.body).overflow).toBe("hidden");
@@ -193,4 +198,18 @@ test("a confirm dialog without content asks its header; a message box acts, then
   find("[data-field-id='MessageBox.action']").click();
   expect(action).toHaveBeenCalledTimes(1);
   await gone();
+});
+
+test("among radios the chosen one has the focus", async () => {
+  const zone = newRef("Bar");
+  const choices = constDyn(["Garden", "Bar", "Roof"].map((name) => selectOption(name, name)));
+  build(() =>
+    makeSimpleDialog(() =>
+      dialogSurface(() =>
+        dialogContent(() => mdcRadioGroupField({ field: selectChoices(zone, textSchema, choices), label: "Zone" })),
+      ),
+    ),
+  )();
+  await opened();
+  expect((document.activeElement as HTMLInputElement).checked).toBe(true);
 });

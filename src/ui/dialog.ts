@@ -115,7 +115,7 @@ export function dialogShell<T>(id: string, config: DialogShellConfig, body: () =
   watchPage();
   const own = attrs({ id, class: "mdc-dialog", role: "dialog", "aria-modal": "true", tabindex: "-1" });
   const component = withMdcComponent(Dialog, (dialog, element) => connectShell(dialog, element, config));
-  return el("aside", [own, component], body);
+  return el("div", [own, component], body);
 }
 
 /** A dialog as long as the ref holds a value. A new value replaces it. */
@@ -175,4 +175,4 @@ export function formDialogSurface<T>(submit: () => void, body: () => T): T {
 
 export const dialogTitle = elementMaker("h2", "mdc-dialog__title");
 export const dialogContent = elementMaker("div", "mdc-dialog__content");
-export const dialogActions = elementMaker("footer", "mdc-dialog__actions");
+export const dialogActions = elementMaker("div", "mdc-dialog__actions");

@@ -33,8 +33,16 @@ function layersChanged(): void {
 // Focus
 
 const focusable = "a[href], button, input, select, textarea, [tabindex]";
+/** Of several radios the Tab key stops only at the chosen one. */
+function isPassedOver(element: Element): boolean {
+  if (!element.matches("[type=radio]:not(:checked)")) return false;
+  const { form, name } = element as HTMLInputElement;
+  return (form ?? document).querySelector(`[type=radio][name="${CSS.escape(name)}"]:checked`) !== null;
+}
 const tabStops = (place: Element): HTMLElement[] =>
-  [...place.querySelectorAll<HTMLElement>(focusable)].filter((element) => element.tabIndex >= 0);
+  [...place.querySelectorAll<HTMLElement>(focusable)].filter(
+    (element) => element.tabIndex >= 0 && !isPassedOver(element),
+  );
 
 /** Focuses the first element that takes it: hidden and disabled ones don't. */
 const focusFirst = (elements: readonly Element[]): boolean =>

@@ -15,7 +15,7 @@ export const layoutRoot = elementMaker("div", "layout-root");
 export const layoutRootContent = elementMaker("div", "layout-root__content");
 export const contentWrapper = elementMaker("div", "content-wrapper");
 export const mainContent = withOwnProps(
-  elementMaker("div", "content-wrapper__main"),
+  elementMaker("main", "content-wrapper__main"),
   attrs({ id: "main-content", role: "main" }),
 );
 export const contentGutter = elementMaker("div", "content-gutter");

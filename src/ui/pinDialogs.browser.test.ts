@@ -23,7 +23,7 @@ test.each([
   expect(error()).toEqual([]);
   await userEvent.keyboard(typed);
   expect(action.mock.calls).toEqual([[expected]]);
-  await vi.waitFor(() => expect(document.querySelector("aside")).toBeNull());
+  await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
 });
 
 test("a refusal shows before anything is typed; then the entry's own errors do", async () => {

@@ -44,7 +44,6 @@ export function selectDialog<K>(settings: SelectDialog<K>): void {
             field: choiceFieldWithLabels(choice, display, keys),
             groupName: "select-dialog-group",
             testId,
-            listRole: "RadioRole",
             props: [withClass("dialog-options list-auto-height list-auto-height--slim")],
           });
         });

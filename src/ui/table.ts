@@ -1,5 +1,6 @@
 import { el, text } from "../fennic/dom/builder.ts";
 import { withClass } from "../fennic/dom/props.ts";
+import { scrollable } from "./attributes.ts";
 
 export interface TableParts {
   readonly head: () => void;
@@ -10,7 +11,7 @@ export interface TableParts {
 
 /** A table with every second row marked; each part builds its own rows. */
 export const stripedTable = ({ head, body, foot }: TableParts): void =>
-  el("div", [withClass("table table--striped")], () =>
+  el("div", [withClass("table table--striped"), scrollable], () =>
     el("table", [], () => {
       el("thead", [], head);
       el("tbody", [], body);
@@ -22,7 +23,7 @@ export type PlainTableRow = readonly [label: string, value: () => void];
 
 /** Rows of a label and its value. */
 export const plainTable = (rows: readonly PlainTableRow[]): void =>
-  el("div", [withClass("table")], () =>
+  el("div", [withClass("table"), scrollable], () =>
     el("table", [], () =>
       el("tbody", [], () =>
         rows.forEach(([label, value]) =>

@@ -25,7 +25,7 @@ export const texts = (selector: string): readonly string[] =>
   Array.from(document.querySelectorAll<HTMLElement>(selector), (element) => element.innerText);
 /** The dialog is open whole: its animation has ended, and it has the focus. */
 export const dialogOpened = (): Promise<HTMLElement> =>
-  vi.waitFor(() => find("aside.mdc-dialog--open:not(.mdc-dialog--opening)"));
+  vi.waitFor(() => find("[role=dialog].mdc-dialog--open:not(.mdc-dialog--opening)"));
 /** Fulfilled after everything that has been put off until the next frame or right behind it. */
 export const drawn = (): Promise<void> => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 /** To see that nothing more happens; for what must happen, tests wait until it has. */

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { runBuilder, text } from "../fennic/dom/builder.ts";
+import { withClass } from "../fennic/dom/props.ts";
 import { newRef } from "../fennic/ref.ts";
 import { makeTile, selectableTilesGrid, tilesGrid, tilesHeading } from "./tiles.ts";
 import type { TilesGridItem, TileValue } from "./tiles.ts";
@@ -49,8 +50,9 @@ test("a plain grid follows its items and keeps the last value touched", () => {
     tile("Soup", "soup"),
     makeTile({ widget: () => {}, value: "x", tooltip: "" }),
   ]);
-  const [, end] = runBuilder(page, () => tilesGrid(items.dynamic, target));
+  const [, end] = runBuilder(page, () => tilesGrid(items.dynamic, target, [withClass("tilesgrid--wide_columns")]));
   const bare = page.querySelectorAll(".tilesgrid__tile")[1]!;
+  expect(page.firstElementChild!.className).toContain("tilesgrid--wide_columns");
   expect([bare.hasAttribute("data-field-id"), bare.hasAttribute("style")]).toEqual([false, false]);
   page.querySelector<HTMLElement>("[data-field-id=Soup]")!.click();
   items.write([tilesHeading(() => text("Pizza"))]);

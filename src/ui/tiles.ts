@@ -76,8 +76,9 @@ export function selectableTilesGrid<T extends {}>(options: SelectableTilesOption
 export const tilesGrid = <T extends {}>(
   items: Dynamic<readonly TilesGridItem<T>[]>,
   target: Ref<T | undefined>,
+  gridProps: readonly Prop[] = [],
 ): void =>
-  el("div", [grid], () =>
+  el("div", [grid, ...gridProps], () =>
     dynWidgetWith(items, (all) => {
       for (const item of all) {
         if (item.tag === "Heading") {

@@ -81,7 +81,7 @@ test("a dialog that an item opens closes the menu; the button then has the focus
   await turnsOpen(false);
   await dialogOpened();
   await userEvent.keyboard("{Escape}");
-  await vi.waitFor(() => expect(document.querySelector("aside")).toBeNull());
+  await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
   expect(document.activeElement).toBe(find("[testid=sort]"));
 });
 

@@ -15,6 +15,9 @@ export const windowSize = (): Dynamic<WindowSize> =>
     domEvent(() => undefined, "resize", window),
   );
 
+/** Whether people point with a mouse here, not with a finger. */
+export const hasFinePointer = (): boolean => window.matchMedia("(pointer: fine)").matches;
+
 /** Whether the page has at least this many pixels across. */
 export const windowAtLeast = (width: number): Dynamic<boolean> =>
   holdUniqDyn(windowSize().map((size) => size.width >= width));

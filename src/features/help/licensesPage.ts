@@ -1,7 +1,8 @@
 import { el } from "../../fennic/dom/builder.ts";
-import { attrs } from "../../fennic/dom/props.ts";
+import { attrs, withClass } from "../../fennic/dom/props.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { translateText } from "../../i18n/texts.ts";
+import { mainContent } from "../../ui/elements.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import type { Session } from "../session.ts";
@@ -11,13 +12,12 @@ import "./help.css";
 export function licensesPage({ globalInfo }: Pick<Session, "globalInfo">): PageLayout {
   const title = translateText("help.licenseNotes");
   const document = attrs({
-    class: "h-100 license-notes",
     type: "text/html",
     data: "dist/license.html",
     "aria-label": title,
   });
   return pageWithToolbar({
     toolbar: { ...defaultToolbar(globalInfo), title: constDyn(title) },
-    body: () => el("object", [document]),
+    body: () => mainContent([withClass("content-wrapper__main--tabs license-notes")], () => el("object", [document])),
   });
 }

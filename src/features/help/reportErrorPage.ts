@@ -2,14 +2,12 @@ import { errorText } from "../../core/errorText.ts";
 import type { Result } from "../../core/result.ts";
 import { text } from "../../fennic/dom/builder.ts";
 import { whenDyn } from "../../fennic/dom/dynWidget.ts";
-import { bindValueOnInput } from "../../fennic/dom/inputs.ts";
-import { attr, withClass } from "../../fennic/dom/props.ts";
+import { withClass } from "../../fennic/dom/props.ts";
 import { newCall } from "../../fennic/call.ts";
 import { combine, constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
-import { textInput } from "../../form/fieldOperations.ts";
+import { liveInput, textInput } from "../../form/fieldOperations.ts";
 import { mdcTextArea } from "../../form/mdcTextField.ts";
-import { formTextWidget } from "../../form/widgets.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { disabledWhen } from "../../ui/attributes.ts";
@@ -58,17 +56,14 @@ function reportForm(env: ReportErrorEnv): void {
     done: exit,
     tell: showMessage,
   });
-  whenDyn(globalInfo.upgradeStore.upgradeAvailable, () =>
-    paragraph(() => text(translateText("errorReport.notLatestVersionNotice"))),
-  );
-  const field = textInput(note);
-  section([withClass("section--no-header u-base-padding")], () =>
-    mdcTextArea({
-      field,
-      label: translateText("errorReport.note"),
-      // At every keystroke, or the button would stay disabled until people have left the text.
-      widget: (own) =>
-        formTextWidget({ field, tag: "textarea", bind: bindValueOnInput, props: [...own, attr("rows", "6")] }),
+  mainContent([withClass("background")], () =>
+    container([withClass("container--limited")], () => {
+      whenDyn(globalInfo.upgradeStore.upgradeAvailable, () =>
+        paragraph(() => text(translateText("errorReport.notLatestVersionNotice"))),
+      );
+      section([withClass("section--no-header u-base-padding")], () =>
+        mdcTextArea({ field: liveInput(textInput(note)), label: translateText("errorReport.note"), rows: 6 }),
+      );
     }),
   );
   fixedFooter(alwaysTrue, "AlignEnd", () =>
@@ -84,6 +79,5 @@ function reportForm(env: ReportErrorEnv): void {
 export const reportErrorPage = (env: ReportErrorEnv): PageLayout =>
   pageWithToolbar({
     toolbar: { ...defaultToolbar(env.globalInfo), title: constDyn(translateText("help.reportError")) },
-    body: () =>
-      mainContent([withClass("background")], () => container([withClass("container--limited")], () => reportForm(env))),
+    body: () => reportForm(env),
   });

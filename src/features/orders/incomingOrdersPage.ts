@@ -1,5 +1,5 @@
 import type { UTCTime } from "../../core/utcTime.ts";
-import { dynText, el, text } from "../../fennic/dom/builder.ts";
+import { dynText, text } from "../../fennic/dom/builder.ts";
 import { whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../fennic/dom/props.ts";
 import { constDyn, forEachDyn } from "../../fennic/dynamic.ts";
@@ -14,14 +14,15 @@ import {
 } from "../../model/orders/orderTexts.ts";
 import { recordOrderStages } from "../../stores/orderStages.ts";
 import type { OrderStore } from "../../stores/orderStore.ts";
-import { container, lineBreak, listCol, listItemSecondaryText, listItemText, mainContent } from "../../ui/elements.ts";
+import { container, lineBreak, mainContent } from "../../ui/elements.ts";
 import { iconLocationOn } from "../../ui/icons.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import type { Session } from "../session.ts";
 import { lineIcon } from "./itemDetails.ts";
 import { newOrderButton, noOrders } from "./listParts.ts";
-import { orderItemsLine, orderListRow, orderOriginCell, pickupText } from "./orderListRow.ts";
+import { orderItemsCell, orderListRow, orderOriginCell, pickupText } from "./orderListRow.ts";
+import { orderRowCell } from "./orderRowCell.ts";
 import { orderRows } from "./orderRows.ts";
 
 type OfSession =
@@ -41,8 +42,8 @@ export interface IncomingOrdersEnv extends Pick<Session, OfSession> {
 const ageText = (now: UTCTime, orderedAt: UTCTime): string =>
   roundedUpMinutesText(Math.max(0, now - orderedAt) / 60_000 + 1);
 
-function fulfillmentLine({ fulfillmentMethod: method }: OrderInfo): void {
-  listItemSecondaryText(() => {
+function addressCell({ fulfillmentMethod: method }: OrderInfo): void {
+  orderRowCell("address", () => {
     if (method.tag !== "Delivery") return text(fulfillmentMethodLabel(method));
     deliveryAddressLines(method.deliveryAddress).forEach((line, i) => {
       if (i > 0) lineBreak();
@@ -59,18 +60,15 @@ function fulfillmentLine({ fulfillmentMethod: method }: OrderInfo): void {
 function incomingOrderRow(order: OrderInfo, { currentTime, isTablet }: IncomingOrdersEnv): void {
   const { fulfillmentMethod: method, orderedAt } = order;
   orderOriginCell(order);
-  listCol([withClass("list__col--main")], () => {
-    const isPickup = method.tag === "CourierPickup";
-    listItemText(() => text(isPickup ? pickupText(order, method.pickupCode) : customerDisplayName(order.customer)));
-    fulfillmentLine(order);
-    orderItemsLine(order, isTablet);
+  const name =
+    method.tag === "CourierPickup" ? pickupText(order, method.pickupCode) : customerDisplayName(order.customer);
+  orderRowCell("name", () => text(name));
+  addressCell(order);
+  orderItemsCell(order, isTablet);
+  orderRowCell("time", () => {
+    if (orderedAt !== undefined) dynText(currentTime.map((now) => ageText(now, orderedAt)));
   });
-  listCol([withClass("list__col--no-shrink u-text-nowrap order-row__payment")], () => {
-    el("div", [withClass("order-row__time")], () => {
-      if (orderedAt !== undefined) dynText(currentTime.map((now) => ageText(now, orderedAt)));
-    });
-    text(formatMoney(order.currency, order.total));
-  });
+  orderRowCell("payment", () => text(formatMoney(order.currency, order.total)));
 }
 
 /** The online orders that wait for the restaurant's answer. */

@@ -122,7 +122,7 @@ test("a phone shows the customer's note at once, and in its place below the dish
   const before = [window.innerWidth, window.innerHeight] as const;
   await page.viewport(360, 640);
   show({ ...whole, userNote: "No nuts!" });
-  const note = find(".order-notes__note");
+  const note = find(".customer-note");
   const top = (): number => note.getBoundingClientRect().top;
   const dishesEnd = (): number => find(".order-lines").getBoundingClientRect().bottom;
   await drawn(); // what sticks finds its place when the page is drawn

@@ -14,8 +14,9 @@ import type { CouponInfo } from "../../model/orders/sideRecords.ts";
 import type { Country } from "../../model/places.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { fixedFab } from "../../ui/buttons.ts";
+import { customerNote } from "../../ui/customerNote.ts";
 import { card, cardBody, container, section } from "../../ui/elements.ts";
-import { iconEdit, iconNote, iconRateReview } from "../../ui/icons.ts";
+import { iconEdit, iconRateReview } from "../../ui/icons.ts";
 import type { LinkTarget } from "../../ui/link.ts";
 import { multilineText } from "../../ui/textLines.ts";
 import { titledCardBlock } from "../../ui/titledCardBlock.ts";
@@ -90,11 +91,7 @@ export function orderDetailsView(input: OrderDetailsInput): void {
 function notesCard({ previousReview, userNote }: OrderInfo): void {
   if (!userNote && !previousReview) return;
   card([withClass("card--mobile-section order-notes")], () => {
-    if (userNote) {
-      cardBody([withClass("order-notes__note")], () =>
-        titledCardBlock(iconNote, translateText("order.attributes.customerNote"), () => multilineText(userNote)),
-      );
-    }
+    if (userNote) customerNote(translateText("order.attributes.customerNote"), userNote);
     if (previousReview) {
       const { content } = previousReview;
       cardBody(() =>

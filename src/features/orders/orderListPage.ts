@@ -21,10 +21,10 @@ import { subscribeEvent } from "../../fennic/event.ts";
 import { persistentChoiceRef } from "../../fennic/persistent.ts";
 import { formField } from "../../form/field.ts";
 import type { FormField } from "../../form/field.ts";
-import { choiceFieldWithLabels, textInput } from "../../form/fieldOperations.ts";
+import { choiceFieldWithLabels, liveInput, textInput } from "../../form/fieldOperations.ts";
 import { makeForm, queryValidated } from "../../form/form.ts";
 import { mdcChipTabs, mdcTabBarRadio } from "../../form/mdcTabs.ts";
-import { formInputOnInput } from "../../form/widgets.ts";
+import { formInput } from "../../form/widgets.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { fieldTextCodecVatId, VatId } from "../../model/ids.ts";
 import { normalizeVatId, validateVatIdLength } from "../../model/invoices/vatIdRules.ts";
@@ -157,8 +157,9 @@ const titleOf = ({ tag }: OrderListMode): string => (tag === "SearchOrdersMode" 
 
 function searchInput(field: FormField<VatId>): void {
   const hint = translateText("views.archive.searchByVatIdHint");
+  el("h1", [withClass("u-screen-reader-only")], () => text(hint));
   el("span", [withClass("mdc-toolbar__title u-full-width"), dataFieldId("Order.searchByNip")], () =>
-    formInputOnInput(textInput(field, fieldTextCodecVatId), [
+    formInput(liveInput(textInput(field, fieldTextCodecVatId)), [
       withClass("u-full-width"),
       attrs({
         id: "vat-id-search-input",

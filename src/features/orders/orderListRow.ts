@@ -18,7 +18,7 @@ import {
 } from "../../model/orders/orderTexts.ts";
 import { shortDeliveryAddress } from "../../model/orders/shortDeliveryAddress.ts";
 import type { DineInLocation } from "../../model/places.ts";
-import { lineBreak, listCol, listItemSecondaryText, listItemText, listStatus } from "../../ui/elements.ts";
+import { lineBreak } from "../../ui/elements.ts";
 import { iconWith } from "../../ui/icon.ts";
 import { iconCheckCircle, iconClose, iconNote, iconReceiptLong, iconSoupKitchen, iconWarning } from "../../ui/icons.ts";
 import type { Icon } from "../../ui/icons.ts";
@@ -28,6 +28,7 @@ import type { Session } from "../session.ts";
 import { courierTroubleText } from "./courierTrouble.ts";
 import { lineIcon } from "./itemDetails.ts";
 import { orderOriginIcon, orderOriginName } from "./orderOrigin.ts";
+import { orderRowCell } from "./orderRowCell.ts";
 import { orderPreparationStatus, preparationStatusIcon, preparationStatusText } from "./preparationStatus.ts";
 import type { PreparationStatus } from "./preparationStatus.ts";
 
@@ -45,14 +46,14 @@ const brackets = (inside: string): string => (inside === "" ? "" : ` (${inside})
 // What both forms of a row have
 
 /** "3x Margherita, Tiramisu"; at most two lines of it on a narrow window. */
-export function orderItemsLine(order: OrderInfo, isTablet: Dynamic<boolean>): void {
+export function orderItemsCell(order: OrderInfo, isTablet: Dynamic<boolean>): void {
   const items = orderLines(order).map(({ name, quantity }) => (quantity > 1 ? `${quantity}x ` : "") + isolated(name));
   const cut = dynClassUnless(isTablet, "u-row-text-truncate-2-lines");
-  listItemSecondaryText([withClass("order-row__items"), cut], () => text(items.join(", ")));
+  orderRowCell("items", () => text(items.join(", ")), [cut]);
 }
 
 export const orderOriginCell = (order: OrderInfo, below = (): void => {}): void =>
-  listCol([withClass("list__col--no-shrink order-row__origin")], () => {
+  orderRowCell("origin", () => {
     const name = orderOriginLabel(order.originV2);
     el("img", [attrs({ src: orderOriginIcon(order), alt: name, title: name })]);
     below();
@@ -81,9 +82,9 @@ const meaningIcon = (shown: Icon, meaning: string, classText = ""): void =>
     iconWith([withClass(`md-18 u-va-middle ${classText}`.trim())], shown),
   );
 
-function customerLine(order: OrderInfo, isReady: boolean): void {
+function customerCell(order: OrderInfo, isReady: boolean): void {
   const shown = customerText(order);
-  listItemText(() => {
+  orderRowCell("name", () => {
     text(shown);
     if (!isReady) return;
     if (shown !== "") text("\u{a0}");
@@ -97,25 +98,25 @@ function pickupEstimate({ etaUTC, providerName: courierName }: ExternalCourierIn
   if (minutes <= 0) return translateWith("order.externalCourier.pickupInThePast", { courierName });
   return translateWith("order.externalCourier.pickupEstimate2", { courierName, time: shortDurationText(minutes) });
 }
-function courierLine(job: ExternalCourierJob | undefined, currentTime: Dynamic<UTCTime>): void {
+function courierCell(job: ExternalCourierJob | undefined, currentTime: Dynamic<UTCTime>): void {
   if (!job || !isPastEstimate(job)) return;
   const { info } = job.courier;
   const trouble = courierTroubleText(info);
   if (trouble === undefined) {
-    return listItemSecondaryText(() => dynWidgetWith(currentTime, (now) => text(pickupEstimate(info, now))));
+    return orderRowCell("delivery", () => dynWidgetWith(currentTime, (now) => text(pickupEstimate(info, now))));
   }
   const failed = info.state.tag === "CancellationFailed" ? [withClass("u-color-error")] : [];
-  listItemSecondaryText(failed, () => text(trouble));
+  orderRowCell("delivery", () => text(trouble), failed);
 }
 
-function stateLine({ confirmation, invalidation }: OrderInfo): void {
-  const line = (shown: Icon, state: string): void =>
-    listItemSecondaryText(() => {
+function stateCell({ confirmation, invalidation }: OrderInfo): void {
+  const cell = (shown: Icon, state: string): void =>
+    orderRowCell("state", () => {
       lineIcon(shown, "u-color-danger");
       text(state);
     });
-  if (invalidation) line(iconWarning, translateText("order.invalidation.invalidatedShort"));
-  else if (confirmation?.status.tag === "Rejected") line(iconClose, translateText("order.status.rejected"));
+  if (invalidation) cell(iconWarning, translateText("order.invalidation.invalidatedShort"));
+  else if (confirmation?.status.tag === "Rejected") cell(iconClose, translateText("order.status.rejected"));
 }
 
 function timeText({ order, displayDate, tz }: OrderRowInput): string {
@@ -126,18 +127,20 @@ function timeText({ order, displayDate, tz }: OrderRowInput): string {
   return requested === undefined ? shown : `${translateText("order.for")} ${shown}`;
 }
 
-function paymentCell(input: OrderRowInput, status: PreparationStatus | undefined): void {
-  const { invoiceInfo, receiptInfo, currency, total, paymentMethod } = input.order;
-  listCol([withClass("list__col--no-shrink u-text-nowrap order-row__payment")], () => {
-    el("div", [], () => {
-      if (status) {
-        el("span", [withClass("u-screen-reader-only-mobile")], () => {
-          lineIcon(iconSoupKitchen);
-          text(`${preparationStatusText(status)}, `);
-        });
-      }
-      el("span", [withClass("order-row__time")], () => text(timeText(input)));
-    });
+function timeCell(input: OrderRowInput, status: PreparationStatus | undefined): void {
+  orderRowCell("time", () => {
+    if (status) {
+      el("span", [withClass("order-row__preparation")], () => {
+        lineIcon(iconSoupKitchen);
+        text(`${preparationStatusText(status)}, `);
+      });
+    }
+    text(timeText(input));
+  });
+}
+
+function paymentCell({ invoiceInfo, receiptInfo, currency, total, paymentMethod }: OrderInfo): void {
+  orderRowCell("payment", () => {
     if (invoiceInfo) {
       meaningIcon(iconNote, invoiceInfo.number);
       text("\u{a0}");
@@ -159,7 +162,7 @@ export function orderListRow(input: OrderRowInput): void {
   const lifecycles = orderLines(order).map(({ itemLifecycle }) => itemLifecycle);
   const status = orderPreparationStatus(lifecycles);
   if (withKdsIndicators) {
-    listStatus(() => {
+    orderRowCell("kitchen", () => {
       if (status) preparationStatusIcon(status);
       else el("span", [withClass("icon-status")]); // keeps the columns of all rows in line
     });
@@ -167,14 +170,13 @@ export function orderListRow(input: OrderRowInput): void {
   orderOriginCell(order, () => {
     if (order.shortId !== undefined) el("div", [withClass("order-row__number")], () => text(order.shortId!));
   });
-  listCol([withClass("list__col--main")], () => {
-    customerLine(order, !withKdsIndicators && status === "PreparationDone");
-    listItemSecondaryText(() =>
-      text(method.tag === "Delivery" ? shortDeliveryAddress(method.deliveryAddress) : fulfillmentMethodLabel(method)),
-    );
-    orderItemsLine(order, isTablet);
-    dynWidgetWith(externalCourierJobsStore.findJobByOrderId(order.id), (job) => courierLine(job, currentTime));
-    stateLine(order);
-  });
-  paymentCell(input, withKdsIndicators ? status : undefined);
+  customerCell(order, !withKdsIndicators && status === "PreparationDone");
+  orderRowCell("address", () =>
+    text(method.tag === "Delivery" ? shortDeliveryAddress(method.deliveryAddress) : fulfillmentMethodLabel(method)),
+  );
+  orderItemsCell(order, isTablet);
+  dynWidgetWith(externalCourierJobsStore.findJobByOrderId(order.id), (job) => courierCell(job, currentTime));
+  stateCell(order);
+  timeCell(input, withKdsIndicators ? status : undefined);
+  paymentCell(order);
 }

@@ -21,6 +21,7 @@ import { incomingOrdersPage } from "./incomingOrdersPage.ts";
 import type { IncomingOrdersEnv } from "./incomingOrdersPage.ts";
 import { orderListPage } from "./orderListPage.ts";
 import type { OrderListEnv } from "./orderListPage.ts";
+import type { OrderRowPlace } from "./orderRowCell.ts";
 
 // Rows outside the window have no `innerText`, and before the first frame all are.
 const sheet = document.createElement("style");
@@ -78,10 +79,16 @@ function showList(env: Partial<OrderListEnv>): void {
 }
 const showCurrent = (orders: readonly OrderInfo[], env: Partial<OrderListEnv> = {}): void =>
   showList({ orderStore: { ...lists, currentOrders: constDyn(orders) }, ...env });
-const rows = (): readonly string[] =>
-  texts(".order-row .list__col--main").map((shown) => shown.replaceAll("\n", " | "));
-const rightSides = (): readonly string[] =>
-  texts(".order-row__payment").map((shown) => shown.replaceAll("\n", " | ").replaceAll("\u{a0}", " "));
+/** What each row has in these places. */
+const cells = (...places: readonly OrderRowPlace[]): readonly string[] =>
+  [...document.querySelectorAll(".order-row")].map((row) =>
+    [...row.children]
+      .filter(({ className }) => places.some((place) => className.includes(`order-row__${place}`)))
+      .map((cell) => (cell as HTMLElement).innerText.replaceAll("\n", " | ").replaceAll("\u{a0}", " "))
+      .join(" | "),
+  );
+const rows = () => cells("name", "address", "items", "delivery", "state");
+const rightSides = () => cells("time", "payment");
 const chip = (label: string): void =>
   [...document.querySelectorAll<HTMLElement>(".mdc-chip")].find(({ innerText }) => innerText === label)!.click();
 
@@ -189,7 +196,7 @@ test("planned orders stand below their local dates", () => {
     mode: { tag: "PlannedOrdersMode" },
     orderStore: { ...lists, plannedOrders: constDyn([...planned, order(4)]) },
   });
-  expect(texts("h2, .order-row__payment").map((shown) => shown.split("\n")[0])).toEqual([
+  expect(texts("h2, .order-row__time").map((shown) => shown.split("\n")[0])).toEqual([
     "Wed, 06.03.2024 (2)",
     "for 12:00",
     "for 13:00",

@@ -78,7 +78,7 @@ test("letters", async () => {
   // No control character of a customer's text reaches the printer: ESC p opens the cash drawer.
   const inCodePage = "\x1bt\x12\xa5\xa2\x98\x9d\xbe - \xe1\x99 AS ?? p.\n";
   expect((await bytes("Cp852")).slice(0, inCodePage.length)).toBe(inCodePage);
-  expect(accentFoldingTable.size).toBe(112);
+  expect(accentFoldingTable.size).toBe(176);
 });
 
 const textOf = (piece: Piece): string =>

@@ -39,6 +39,8 @@ export interface PrintService {
   readonly printCategoryReport: PrintReport<readonly PrintCommand[]>;
   /** Prints an invoice in the background. Absent while no printer prints invoices of the restaurant. */
   readonly mPrintInvoiceD: (id: RestaurantId) => Dynamic<((invoice: TitledDocument) => void) | undefined>;
+  /** Prints a document once on this printer of the account, whatever else it prints; nothing when there is no such printer. */
+  readonly printOnPrinter: (id: PrinterId, document: TitledDocument, signal: AbortSignal) => Promise<void>;
   readonly legacyPrintSettings: LegacyPrintSettings;
   /** Whether accepted orders are printed without being asked for. */
   readonly autoPrint: Dynamic<boolean>;

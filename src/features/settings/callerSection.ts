@@ -1,8 +1,8 @@
 import { translateText } from "../../i18n/texts.ts";
 import { CallerRestaurant } from "../../stores/callerIdentification.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
+import { settingsChoiceItem } from "../../ui/settingsChoiceItem.ts";
 import { settingsSection, settingsSwitchItem } from "../../ui/settingsItems.ts";
-import { settingsChoiceItem } from "./choiceItem.ts";
 
 /** Whether this phone tells the backend who calls, and which restaurant they call. */
 export const vekCallerSettingsSection = ({ enable, restaurant, restaurantOptions }: VekCaller): void =>

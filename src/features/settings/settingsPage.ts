@@ -34,10 +34,10 @@ import {
   settingsSection,
   settingsSwitchItem,
 } from "../../ui/settingsItems.ts";
+import { settingsChoiceItem } from "../../ui/settingsChoiceItem.ts";
 import { multilineText } from "../../ui/textLines.ts";
 import type { Session } from "../session.ts";
 import { vekCallerSettingsSection } from "./callerSection.ts";
-import { settingsChoiceItem } from "./choiceItem.ts";
 import { magicOptionsSection } from "./magicOptions.ts";
 import { staffAuthorizationSection } from "./staffAuthorization.ts";
 import type { StaffAuthorizationEnv } from "./staffAuthorization.ts";

@@ -65,7 +65,7 @@ function type(name: string, text: string): void {
 }
 async function press(button: string): Promise<void> {
   field(`Takeaway.${button}`).click();
-  await vi.waitFor(() => expect(document.querySelector("aside.mdc-dialog--open")).toBeNull());
+  await vi.waitFor(() => expect(document.querySelector("[role=dialog].mdc-dialog--open")).toBeNull());
 }
 /** Without the characters of icons. */
 const rows = (): readonly string[] =>
@@ -128,5 +128,5 @@ test("elsewhere than on the desktop the dialog says that it can't be set up here
   const dialog = await dialogOpened();
   expect(dialog.innerText).toContain("Functionality available only with Ventarro Desktop");
   dialog.querySelector("button")!.click();
-  await vi.waitFor(() => expect(document.querySelector("aside.mdc-dialog--open")).toBeNull());
+  await vi.waitFor(() => expect(document.querySelector("[role=dialog].mdc-dialog--open")).toBeNull());
 });

@@ -149,7 +149,6 @@ function tileOf(
   const { id, name, secondaryName } = choice;
   return makeTile({
     value: { tag: "Action", run: () => submit(choice) },
-    color: "#0000001F",
     tooltip: isAsap(choice) ? `${translateText("order.requestedFulfillmentTime.asap")} ${name}` : name,
     testId: `NewOrder.fulfillmentTime.${writeJsonText(FulfillmentTimeId, id)}`,
     widget: () =>

@@ -22,6 +22,16 @@ export const KdsDisplaySetting: Schema<KdsDisplaySetting> = kdsDisplaySetting;
 const displaySettings = record({ settings: array(KdsDisplaySetting) });
 export interface DisplaySettings extends TypeOf<typeof displaySettings> {}
 export const DisplaySettings: Schema<DisplaySettings> = displaySettings;
+/** Everything: so it is until a restaurant chooses otherwise. */
+export const defaultDisplaySettings: DisplaySettings = {
+  settings: [
+    { tag: "DeliveryAddress" },
+    { tag: "OrderNumber" },
+    { tag: "UserNotes" },
+    { tag: "TableNumber" },
+    { tag: "DishesAndCategories", showCategories: true },
+  ],
+};
 
 const displayConfig = record({
   additionalProducts: optional(array(AdditionalProductsInPrintedOrder)),

@@ -1,5 +1,9 @@
+import { Day } from "../../core/day.ts";
+import { businessDate } from "../../core/localDateTime.ts";
 import { moneyFromHundredths } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
+import type { UTCTime } from "../../core/utcTime.ts";
+import { hasDevelopmentFeature } from "../staff/permissions.ts";
 import type { RestaurantInfo, StaffInfo } from "../staff/staffInfo.ts";
 import type { ItemRole } from "./item.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "./orderInfo.ts";
@@ -15,6 +19,13 @@ export const isAwaitingConfirmation = (order: OrderInfo): boolean => !isConfirme
 /** Accepted, and not put away yet. */
 export const isCurrent = ({ state, lifecycle }: OrderInfo): boolean => state === "Completed" && lifecycle === "Current";
 export const isArchived = (order: OrderInfo): boolean => order.lifecycle === "Archived";
+
+/** Due on a later business day than the one that the time belongs to; only some restaurants take such orders. */
+export function isPreorder(staff: StaffInfo, now: UTCTime, { requestedFulfillmentTime: due }: OrderInfo): boolean {
+  if (due === undefined || due <= now || !hasDevelopmentFeature(staff, "Preorder")) return false;
+  const dayOf = (time: UTCTime): Day => businessDate(staff.timezone, staff.startOfDayOffset, time);
+  return Day.compare(dayOf(due), dayOf(now)) > 0;
+}
 
 /** Such lines are indented below their main line. */
 export const isSubItemRole = (role: ItemRole): boolean => role === "Side" || role === "Freebie";

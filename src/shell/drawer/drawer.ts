@@ -133,7 +133,7 @@ export function navigationDrawer(env: NavigationDrawerEnv): void {
         el("nav", [withClass("mdc-list u-flex-grow")], () => drawerList(env, { select, openExitDialog }));
         if (!env.displaySandbox) return;
         const openSandbox = actionLink(() => select(navigationItemRoute(staffInfo.staffId, "Sandbox")));
-        el("footer", [withClass("mdc-drawer__footer navigation__footer")], () =>
+        el("div", [withClass("mdc-drawer__footer navigation__footer")], () =>
           el("small", [], () => linkElement(openSandbox, [withClass("touch-link")], () => text("Sandbox"))),
         );
       });

@@ -18,6 +18,7 @@ import type { Route, RouteName } from "../routes/route.ts";
 import { canAccessRoute, initialRoute } from "../routes/routeRules.ts";
 import { comingLater } from "../screens/screenRows.ts";
 import { loadAllScreens, loadedScreen, loadScreen } from "../screens/screens.ts";
+import { keepFocus } from "./keepFocus.ts";
 import type { Main } from "./main.ts";
 
 /** These show deliveries, which come some time after the start. */
@@ -104,7 +105,13 @@ export function mainLayout(main: Main): void {
       },
     );
   }
-  forEachDyn(open, router.currentRoute);
+  let openedName: RouteName | undefined;
+  forEachDyn((route) => {
+    const isSameScreen = route.tag === openedName;
+    openedName = route.tag;
+    if (isSameScreen) keepFocus(() => open(route));
+    else open(route);
+  }, router.currentRoute);
   // The others follow once the first stands with its data.
   async function loadOthers(signal: AbortSignal): Promise<void> {
     await loadScreen(router.currentRoute.read());

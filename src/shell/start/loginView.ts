@@ -8,11 +8,10 @@ import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
 import { attr, attrs, onDomClickRun, withClass } from "../../fennic/dom/props.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
-import { textInput } from "../../form/fieldOperations.ts";
+import { liveInput, textInput } from "../../form/fieldOperations.ts";
 import { onSubmitPrevent } from "../../form/formLayout.ts";
 import { mdcTextField, requiredSignClass } from "../../form/mdcTextField.ts";
 import type { SimpleFormField } from "../../form/simpleField.ts";
-import { formInputOnInput } from "../../form/widgets.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateMarkup, translateText } from "../../i18n/texts.ts";
 import { autofocus, disabledWhen } from "../../ui/attributes.ts";
@@ -99,7 +98,7 @@ interface EntryForm extends EntryView {
 }
 function entryForm(entry: EntryForm, aboveField: () => void): void {
   const { field, inProgress, submit, label, inputProps, praise, testId, submitLabel, otherWay } = entry;
-  const input = textInput(field);
+  const input = liveInput(textInput(field));
   // Without the browser's own checks: they refuse blanks and hyphens, which are fine.
   el("form", [withClass("login__form"), attr("novalidate", ""), onSubmitPrevent(submit)], () => {
     aboveField();
@@ -110,7 +109,6 @@ function entryForm(entry: EntryForm, aboveField: () => void): void {
       props: [requiredSignClass],
       inputProps,
       valid: input.displayedErrors.map((messages) => messages.every((message) => message === praise)),
-      widget: (props) => formInputOnInput(input, props),
     });
     const wide = withClass("u-full-width");
     submitButton(testId, [withClass("mdc-button--raised"), wide, disabledWhen(inProgress)], () =>

@@ -146,7 +146,6 @@ function orderRejectDialog(page: OrderPage, { choose, isRunning }: Answering, hi
           field: choiceFieldWithLabels(choice, (reason) => reason, textSchema),
           groupName: "reject-reasons",
           testId: "OrderRejectionReasonsDialog",
-          listRole: "RadioRole",
           props: [withClass("dialog-options list-auto-height list-auto-height--slim")],
         }),
     ),

@@ -53,7 +53,7 @@ test("a cancelled order is shown, stored and printed as such, and can't be cance
   );
   expect(printOrderChange.mock.calls[0]![0]).toMatchObject({ old: { invalidation: undefined }, new: { invalidation } });
   expect(orderStore.allOrders.read()).toMatchObject([{ invalidation, canBeInvalidated: false }]);
-  expect([texts("aside"), texts(entry)]).toEqual([[], []]);
+  expect([texts("[role=dialog]"), texts(entry)]).toEqual([[], []]);
 });
 
 test("on a shared account each try needs a PIN", async () => {
@@ -69,7 +69,7 @@ test("on a shared account each try needs a PIN", async () => {
   await enter(reason);
   submit();
   await enterPin("008");
-  await vi.waitFor(() => expect(texts("aside").join()).toContain("Authorization failed"));
+  await vi.waitFor(() => expect(texts("[role=dialog]").join()).toContain("Authorization failed"));
   await enterPin("042");
   await vi.waitFor(() => expect(notices()).toContain(failed));
   submit();
@@ -104,7 +104,7 @@ test.each([false, true])(
     update(accepted({ invalidation: decided.invalidation }));
     if (isSharedAccount) await enterPin("042");
     await vi.waitFor(() => expect(showMessage.mock.calls).toEqual([["The order has already been cancelled."]]));
-    await vi.waitFor(() => expect(texts("aside")).toEqual([]));
+    await vi.waitFor(() => expect(texts("[role=dialog]")).toEqual([]));
     expect([invalidateOrder.mock.calls, printOrderChange.mock.calls]).toEqual([[], []]);
   },
 );

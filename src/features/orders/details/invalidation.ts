@@ -5,13 +5,10 @@ import { newCall } from "../../../fennic/call.ts";
 import { whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { combine, constDyn, forEachDyn, uniqDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
-import { newRootEvent } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { nonEmptyTextConverter } from "../../../form/converters.ts";
-import { textInput } from "../../../form/fieldOperations.ts";
 import { mdcTextField, requiredSignClass } from "../../../form/mdcTextField.ts";
-import { newSimpleFormFieldConst, noRemoteState } from "../../../form/simpleField.ts";
-import { formInputOnInput } from "../../../form/widgets.ts";
+import { newTextEntry } from "../../../form/textEntry.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { Invalidation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
@@ -106,12 +103,10 @@ export function orderInvalidation(page: OrderPage): PageAction {
   const { clock, order, showMessage, staffInfo } = page;
   const isOpen = newRef<true | undefined>(undefined);
   const hasFailed = newRef(false);
-  const submitted = newRootEvent<void>();
-  const field = newSimpleFormFieldConst(
-    nonEmptyTextConverter(translateText("generic.errors.nonEmpty")),
-    { ...noRemoteState, submitOccured: submitted.event },
-    "",
-  );
+  const reason = newTextEntry({
+    fieldId: "OrderInvalidationDialog.invalidationReason",
+    converter: nonEmptyTextConverter(translateText("generic.errors.nonEmpty")),
+  });
   const open = (): void => {
     if (!isOpen.read()) isOpen.write(true);
   };
@@ -133,13 +128,13 @@ export function orderInvalidation(page: OrderPage): PageAction {
   const tellCancelled = (): void => showMessage(translateText("views.incomingOrderDetails.alreadyCancelled"));
   const pin = pinStep(staffInfo.isSharedAccount, (waiterPin) => {
     if (isInvalidated(order.read())) return tellCancelled(); // while the PIN was asked for
-    const reason = field.finalValue.read();
-    if (!reason.ok) return open();
+    const entered = reason.value.read();
+    if (!entered.ok) return open();
     hasFailed.write(false);
-    cancellation.run({ reason: reason.value, waiterPin });
+    cancellation.run({ reason: entered.value, waiterPin });
   });
   function submit(): void {
-    submitted.fire();
+    reason.submit();
     if (staffInfo.isSharedAccount) isOpen.write(undefined);
     pin.start();
   }
@@ -154,10 +149,8 @@ export function orderInvalidation(page: OrderPage): PageAction {
         isRunning: cancellation.isRunning,
       },
       () => {
-        const reason = { ...textInput(field), fieldId: "OrderInvalidationDialog.invalidationReason", onTouch() {} };
         const label = translateText("views.incomingOrderDetails.invalidateDialog.reason");
-        const widget = (props: Parameters<typeof formInputOnInput>[1]): void => formInputOnInput(reason, props);
-        mdcTextField({ field: reason, label, props: [requiredSignClass], widget });
+        mdcTextField({ field: reason.input, label, props: [requiredSignClass] });
         notices(page, hasFailed.dynamic);
       },
     ),

@@ -180,8 +180,8 @@ test.each([
 test("whatever way a dialog was left, it opens again", async () => {
   openPage(waiting());
   const opened = (id: string) =>
-    vi.waitFor(() => expect(find(`aside.mdc-dialog--open:not(.mdc-dialog--opening) ${id}`)).toBeTruthy());
-  const gone = () => vi.waitFor(() => expect(texts("aside")).toEqual([]));
+    vi.waitFor(() => expect(find(`[role=dialog].mdc-dialog--open:not(.mdc-dialog--opening) ${id}`)).toBeTruthy());
+  const gone = () => vi.waitFor(() => expect(texts("[role=dialog]")).toEqual([]));
   for (const leave of ["{Escape}", "{Enter}"]) {
     press("[testid=accept]");
     await opened("[data-field-id='FulfillmentTimeDialog.close']");

@@ -9,8 +9,8 @@ import type { PrintCommand } from "../../../model/printing/printCommand.ts";
 import { bluetoothEscPosConfig, escPosCommandsOfDocument, printEscPos } from "../escPos.ts";
 import type { BytePrinter, EscPosEncoding, EscPosInterpreterConfig } from "../escPos.ts";
 import { withBluetoothPrinter, withNetworkEscPosPrinter } from "../escPosPrinter.ts";
-import { loadHtmlPrintout } from "../printoutParts.ts";
-import { printHtmlInIframe, renderWidgetToHtml } from "../render/printFrame.ts";
+import { loadHtmlPrintout, printoutHtml } from "../printoutParts.ts";
+import { printHtmlInIframe } from "../render/printFrame.ts";
 import type { LegacyPrintSettings } from "../service/legacyPrintSettings.ts";
 import { printerError, reportPrintConfigurationError } from "./printErrors.ts";
 import type { OpenMessageBox } from "./printErrors.ts";
@@ -87,9 +87,7 @@ export async function desktopPrintOnSystemPrinter(
   { printerName, document, copies }: PrintJob & { readonly printerName: string | undefined },
   signal: AbortSignal,
 ): Promise<void> {
-  const { printDocumentWidget } = await loadHtmlPrintout();
-  const html = renderWidgetToHtml(() => printDocumentWidget(document));
-  await device.printSilent({ printerName, html, copies }, signal);
+  await device.printSilent({ printerName, html: await printoutHtml(document), copies }, signal);
 }
 
 export async function desktopPrintOnSelectedPrinter(

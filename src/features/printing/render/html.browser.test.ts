@@ -63,13 +63,12 @@ test("texts are never markup, an empty line takes its place, and centred text is
   expect(getComputedStyle(wrapped!).textAlign).toBe("center");
 });
 
-test("the page is printed when its QR code has loaded, from the one hidden frame", async () => {
-  htmlOf([]);
+test("the page is printed when its QR code has loaded, whatever else becomes markup meanwhile", async () => {
   const printing = printHtmlInIframe(
     () => printDocumentWidget(qrCodeCommand("https://example.com")),
     new AbortController().signal,
   );
-  expect(frames()).toHaveLength(1);
+  expect(htmlOf(textLines(defaultStyle, "An invoice"))).toContain("An invoice");
   const [frame] = frames();
   const printed: boolean[] = [];
   frame!.contentWindow!.print = () => {

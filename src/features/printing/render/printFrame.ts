@@ -16,7 +16,12 @@ function renderInFrame(widget: () => void): { readonly page: Window; readonly bo
   return { page, body };
 }
 
-export const renderWidgetToHtml = (widget: () => void): string => renderInFrame(widget).body.innerHTML;
+/** In a page that is never shown: the frame may hold a printout that waits for its pictures. */
+export function renderWidgetToHtml(widget: () => void): string {
+  const { body } = document.implementation.createHTMLDocument();
+  runBuilder(body, widget);
+  return body.innerHTML;
+}
 
 /** Opens the host's print dialog. */
 export async function printHtmlInIframe(widget: () => void, signal: AbortSignal): Promise<void> {

@@ -102,6 +102,20 @@ const tickets = (printer: "kitchen" | "bar") =>
     .sort((a, b) => a - b);
 const tick = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
+test("a document for one printer comes out there, whichever terminal operates it", async () => {
+  const [manager, cook] = [await terminal("1001"), await terminal("1003")];
+  const printers = manager.print.filterPrinters(() => true);
+  await expect.poll(() => printers.read().length).toBe(2);
+  for (const { printer } of printers.read()) {
+    const document = textLines(defaultStyle, `For ${printer.name}`);
+    await manager.print.printOnPrinter(printer.id, { title: "Preview", document }, signal);
+  }
+  cook.print.performPrintJobsSync();
+  const { paper } = simulator.world;
+  await expect.poll(() => paper.bar.map(({ text }) => text.trim())).toEqual(["For Bar"]);
+  expect(paper.kitchen.map(({ text }) => text.trim())).toEqual(["For Kitchen"]);
+});
+
 test("two orders at the same moment come out once at each printer, with the dishes that it is there for", async () => {
   const [manager, cook] = [await terminal("1001"), await terminal("1003")];
   const [first, second] = [newOrder(), newOrder()];

@@ -225,6 +225,12 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
       return told(printing.printReport({ kind: "CategoryReports", restaurants, titledDocument }, signal));
     },
     mPrintInvoiceD,
+    async printOnPrinter(id, titledDocument, signal) {
+      const printerForAccount = lookupAccountPrinter(printerStore, id).read();
+      if (printerForAccount) {
+        await told(printOnManagedPrinters(env, [{ printerForAccount, copies: 1, titledDocument }], signal));
+      }
+    },
     legacyPrintSettings,
     autoPrint,
     hasPrinterManagementFeature,

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { memoryStorage } from "../../../core/storage.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
 import type { MobileDevice } from "../../../device/mobileDevice.ts";
@@ -11,7 +11,6 @@ import { failedPrintJobsDialog } from "./failedJobsDialog.ts";
 import { loadLegacyPrintSettings } from "./legacyPrintSettings.ts";
 
 test("the desktop prints without a dialog, on the chosen printer, and says what went wrong", async () => {
-  onTestFinished(() => find("iframe").remove()); // a page keeps the frame in which it prepares its printouts
   const { signal } = new AbortController();
   const printSettings = build(() =>
     loadLegacyPrintSettings([{ tag: "WebPrint" }, { tag: "ElectronPrint" }], memoryStorage()),

@@ -1,12 +1,12 @@
-import type { Schema } from "../../core/schema.ts";
-import { constDyn } from "../../fennic/dynamic.ts";
-import type { Ref } from "../../fennic/ref.ts";
-import { translateText } from "../../i18n/texts.ts";
-import { makeSimpleDialog } from "../../ui/dialog.ts";
-import { selectDialog } from "../../ui/selectDialog.ts";
-import { settingsNavigationItem } from "../../ui/settingsItems.ts";
+import type { Schema } from "../core/schema.ts";
+import { constDyn } from "../fennic/dynamic.ts";
+import type { Ref } from "../fennic/ref.ts";
+import { translateText } from "../i18n/texts.ts";
+import { makeSimpleDialog } from "./dialog.ts";
+import { selectDialog } from "./selectDialog.ts";
+import { settingsNavigationItem } from "./settingsItems.ts";
 
-interface SettingsChoiceItem<K> {
+export interface SettingsChoiceItem<K> {
   readonly id: string;
   readonly title: string;
   readonly value: Ref<K>;
