@@ -1,8 +1,16 @@
+import { kdsEditDishesPage } from "../../features/kitchen/dishesPage.ts";
+import { kdsDisplaySettingsPage } from "../../features/kitchen/displaySettingsPage.ts";
+import { kdsSettingsPage } from "../../features/kitchen/kitchenSettingsPage.ts";
 import { comingLater, screens } from "./screenRows.ts";
 
 export const rows = screens({
-  KdsSettings: comingLater,
-  KdsDisplaySettings: comingLater,
-  KitchenEditDishes: comingLater,
+  KdsSettings: (_, main) =>
+    kdsSettingsPage({
+      ...main,
+      editDishes: (restaurantId) => main.router.navigateForward({ tag: "KitchenEditDishes", restaurantId }),
+      editDisplaySettings: () => main.router.navigateForward({ tag: "KdsDisplaySettings" }),
+    }),
+  KdsDisplaySettings: (_, main) => kdsDisplaySettingsPage({ ...main, exit: main.router.back }),
+  KitchenEditDishes: ({ restaurantId }, main) => kdsEditDishesPage({ ...main, restaurantId, exit: main.router.back }),
   Kitchen: comingLater,
 });

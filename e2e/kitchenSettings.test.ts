@@ -1,0 +1,43 @@
+import type { Page } from "playwright";
+import { expect, test } from "vitest";
+import { addRule, removeRule } from "../sim/rules.ts";
+import { openTerminal } from "./terminal.ts";
+
+const save = (page: Page) => page.getByRole("button", { name: "Save" });
+
+test("kitchen settings saved at one terminal reach the others, and neither undoes the other's", async () => {
+  const { world, openAs, errors, close } = await openTerminal("/simulator");
+  try {
+    const at = "KdsSettings";
+    const [manager, cook] = [await openAs("manager", { at }), await openAs("cook", { at })];
+    await manager.getByText("Pizzeria Pod Platanem").click();
+    await manager.getByText("Unselect all").click();
+    await manager.getByText("Takeaway and delivery").click();
+    await manager.getByText("Unselect all").click();
+    await manager.getByText("Other product").click();
+    await save(manager).click();
+    await manager.getByText("Selected 1", { exact: true }).waitFor();
+    await cook.getByText("Selected 1", { exact: true }).waitFor();
+
+    await cook.getByText("Display settings").click();
+    await cook.getByTitle("Remove").first().click();
+    await save(cook).click();
+    await cook.getByText("Pizzeria Pod Platanem").waitFor();
+    const config = () => world.kdsSettings.get(world.accountId)!;
+    expect(config()).toMatchObject({ products: [], otherProducts: [{ fulfillmentMethod: "TakeawayAndDelivery" }] });
+    expect(config().displaySettings?.settings).toHaveLength(4);
+
+    const { number } = addRule(world, { on: "KdsSettings", delay: 100, fail: 503 });
+    await manager.evaluate(() => (window.location.hash = "KdsDisplaySettings"));
+    await manager.reload();
+    await save(manager).waitFor();
+    expect(await save(manager).isDisabled()).toBe(true);
+    removeRule(world, number);
+    await expect.poll(() => save(manager).isEnabled()).toBe(true);
+    await manager.getByRole("tab", { name: "Removed" }).click();
+    await manager.getByText("Delivery address").waitFor();
+    expect(errors).toEqual([]);
+  } finally {
+    await close();
+  }
+});

@@ -1,0 +1,77 @@
+import { expect, test, vi } from "vitest";
+import { unsafeDecode } from "../../core/schema.ts";
+import { DisplayConfig } from "../../model/kitchen/displayConfig.ts";
+import type { KdsDisplaySetting } from "../../model/kitchen/displayConfig.ts";
+import { build, find, texts } from "../../ui/testPage.fixture.ts";
+import { kdsDisplaySettingsPage } from "./displaySettingsPage.ts";
+import { kitchenSettings, openTab, saveButton } from "./kitchenSettings.fixture.ts";
+
+const dishes = unsafeDecode(DisplayConfig, {
+  products: [{ tag: "SingleProduct", product: "5b1c7f9e-7d0f-4a52-9d53-0c1c2d3e4f50", restaurant: 7 }],
+  otherProducts: [{ tag: "EveryOtherProduct", fulfillmentMethod: "DineIn", restaurant: 7 }],
+});
+const showing = (...settings: KdsDisplaySetting[]): DisplayConfig => ({ ...dishes, displaySettings: { settings } });
+
+function open(stored: DisplayConfig) {
+  const settings = kitchenSettings(stored);
+  build(() => kdsDisplaySettingsPage(settings.env).body());
+  return settings;
+}
+const lines = (): readonly string[] => texts(".info-line .list__col--main");
+const line = (title: string): HTMLElement =>
+  [...document.querySelectorAll<HTMLElement>(".info-line")].find(({ innerText }) => innerText.startsWith(title))!;
+const press = (title: string): void => line(title).querySelector("button")!.click();
+const box = (): HTMLInputElement => find(".info-line__options input") as HTMLInputElement;
+
+test("saves what was chosen, in the fixed order, and the choice of dishes as it was", () => {
+  const { saved } = open(showing({ tag: "DishesAndCategories", showCategories: false }, { tag: "UserNotes" }));
+  expect(lines()).toEqual(["Client notes", "Dishes and categories"]);
+  line("Dishes").click();
+  expect(box().checked).toBe(false);
+  press("Dishes");
+  expect(document.querySelector(".info-line__options")).toBeNull();
+  press("Client");
+  openTab(1);
+  expect(lines()).toEqual(["Delivery address", "Order number", "Client notes", "Table number"]);
+  press("Table");
+  press("Order");
+  saveButton().click();
+  const chosen = showing(
+    { tag: "OrderNumber" },
+    { tag: "TableNumber" },
+    { tag: "DishesAndCategories", showCategories: false },
+  );
+  expect(saved).toEqual([{ accountId: 5, displayConfig: chosen }]);
+});
+
+test("an account that hasn't chosen shows everything, and another terminal's choice replaces edits", () => {
+  const { config, initialized } = open(dishes);
+  expect(lines()).toHaveLength(5);
+  line("Dishes").click();
+  expect(box().checked).toBe(true);
+  box().click();
+  press("Order");
+  config.write({ ...dishes, products: [] });
+  expect([lines().length, box().checked]).toEqual([4, false]); // only the dishes have changed
+  config.write(showing({ tag: "OrderNumber" }));
+  expect(lines()).toEqual(["Order number"]);
+  config.write(dishes);
+  openTab(1);
+  expect(texts("h2")).toEqual(["No removed information"]);
+  initialized.write(false);
+  expect(saveButton().hasAttribute("disabled")).toBe(true);
+});
+
+test("leaves once it is saved, and says when it isn't", async () => {
+  const { done, answers } = open(dishes);
+  const failed = ["kdsdisplaysettings_save", "NetworkError: none"];
+  press("Order");
+  saveButton().click();
+  saveButton().click();
+  answers[0]!("NetworkError: none");
+  await vi.waitFor(() => expect(done).toEqual(failed));
+  expect(lines()).toHaveLength(4);
+  saveButton().click();
+  answers[1]!();
+  await vi.waitFor(() => expect(done.slice(2).sort()).toEqual(["exit", "kdsdisplaysettings_save", "sync"]));
+});

@@ -1,0 +1,38 @@
+import { AccountId } from "../../core/uuid.ts";
+import { newRef } from "../../fennic/ref.ts";
+import type { DisplayConfig, SetKdsSettingsRequest } from "../../model/kitchen/displayConfig.ts";
+import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
+import { find } from "../../ui/testPage.fixture.ts";
+import type { SaveDisplayConfigEnv } from "./saveDisplayConfig.ts";
+
+/** For tests: what a page needs that saves kitchen settings, and what has come of it. */
+export function kitchenSettings(stored: DisplayConfig) {
+  const config = newRef(stored);
+  const initialized = newRef(true);
+  const done: string[] = [];
+  const saved: SetKdsSettingsRequest[] = [];
+  const answers: ((error?: string) => void)[] = [];
+  const env: SaveDisplayConfigEnv = {
+    accountId: AccountId(5),
+    backend: {
+      setKdsSettings(request) {
+        saved.push(request);
+        return new Promise((resolve) =>
+          answers.push((error) => resolve(error === undefined ? { ok: true, value: undefined } : { ok: false, error })),
+        );
+      },
+    },
+    kdsSettingsStore: {
+      displayConfigD: config.dynamic,
+      initialized: initialized.dynamic,
+      syncNow: async () => void done.push("sync"),
+    },
+    logAnalytics: (event) => done.push(event),
+    networkError: (error) => done.push(error),
+    exit: () => done.push("exit"),
+  };
+  return { env: { ...env, globalInfo: emptyGlobalInfo }, config, initialized, done, saved, answers };
+}
+export const saveButton = (): HTMLElement => find("footer .mdc-button--raised");
+export const openTab = (position: number): void =>
+  document.querySelectorAll<HTMLElement>("[role=tab]")[position]!.click();
