@@ -1,23 +1,17 @@
-import { additiveSum, moneyFromHundredths, moneyFromNumber, moneyToNumber, scale, sub } from "../src/core/money.ts";
+import { additiveSum, scale, sub } from "../src/core/money.ts";
 import type { Money } from "../src/core/money.ts";
-import { equal } from "../src/core/schema.ts";
-import { SortedSet } from "../src/core/sortedMap.ts";
+import { multiSetFromFoldable, multiSetInsert, multiSetRemove } from "../src/core/multiSet.ts";
 import type { MenuEntityId } from "../src/core/uuid.ts";
-import type { Locale } from "../src/i18n/locale.ts";
-import { localizedTextFor } from "../src/model/menu/localizedText.ts";
-import type { MenuDocument } from "../src/model/menu/menuDocument.ts";
-import { ParameterChoiceId, ParameterId } from "../src/model/menu/parametric.ts";
-import type { ParameterCondition, Parametric } from "../src/model/menu/parametric.ts";
-import type { CatalogueProduct } from "../src/model/menu/product.ts";
-import type {
-  DiscountInfo,
-  ItemDescription,
-  ItemInfo,
-  ModifierDescription,
-  ModifierItemDescription,
-  ParameterDescription,
-} from "../src/model/orders/item.ts";
-import { condition, customChoice } from "./menuParts.ts";
+import { convertProduct } from "../src/features/cart/convertProduct.ts";
+import type { OrderProduct } from "../src/features/cart/convertProduct.ts";
+import { defaultSplitProductKey } from "../src/features/cart/defaultKeys.ts";
+import type { MenuEnv } from "../src/features/cart/menuEnv.ts";
+import { modifierSectionItems } from "../src/features/cart/menuLookup.ts";
+import type { CartProductKey } from "../src/model/menu/cartKeys.ts";
+import type { Catalogue } from "../src/model/menu/catalogue.ts";
+import { FatalError } from "../src/model/menu/conversionErrors.ts";
+import type { DiscountInfo, ItemDescription, ItemInfo } from "../src/model/orders/item.ts";
+import { entities } from "./menuParts.ts";
 
 /** A dish as somebody orders it. */
 export interface Wish {
@@ -32,95 +26,80 @@ export interface Wish {
   readonly discounts?: readonly DiscountInfo[];
 }
 
-const nothing = moneyFromHundredths(0);
 const sumOf = (list: readonly { readonly value: Money }[]): Money => additiveSum(list.map(({ value }) => value));
 
-/** The value of the greatest condition that holds. */
-function valueUnder<T>(known: ParameterCondition, { values }: Parametric<T>): T | undefined {
-  const isKnown = ([parameter, choice]: readonly [ParameterId, ParameterChoiceId]): boolean => {
-    const held = known.get(parameter);
-    return held !== undefined && equal(ParameterChoiceId, held, choice);
-  };
-  return [...values].filter(([option]) => [...option].every(isKnown)).at(-1)?.[1];
-}
-
-/** Each of the menu's own parameters with its choice. */
-function knownChoices({ catalogue }: MenuDocument, { choices: wanted = [] }: Wish): ParameterCondition {
-  const chosen = [...catalogue.customParameters].flatMap(([id, { choices, defaultChoice }]) => {
-    const choice = wanted.find((one) => choices.index.has(one)) ?? defaultChoice;
-    return choice === undefined ? [] : [customChoice(id, choice)];
+/** The dish in the form of a cart line. */
+export function cartKeyOf(
+  catalogue: Catalogue,
+  { added = [], choices: wanted = [], dish: [first, second], removed = [] }: Wish,
+): CartProductKey {
+  const chosen = [...catalogue.customParameters].flatMap(([id, { choices }]) => {
+    const choice = wanted.find((one) => choices.index.has(one));
+    return choice === undefined ? [] : [[id, choice] as const];
   });
-  return condition(...chosen);
+  const productOf = (id: MenuEntityId) => [id, catalogue.products.get(id)!] as const;
+  const halves = [productOf(first), ...(second ? [productOf(second)] : [])] as const;
+  const key = defaultSplitProductKey(catalogue, halves, entities(chosen));
+  const changed = ({ modifiers }: Pick<CartProductKey, "modifiers">): CartProductKey["modifiers"] =>
+    entities(
+      [...modifiers].map(([id, usual]) => {
+        const modifier = catalogue.modifiers.get(id)!;
+        const items = modifierSectionItems(modifier);
+        const extras = added.filter((item) => items.has(item));
+        // Of a group that takes only one item the other one goes.
+        if (modifier.maxItems === 1 && extras.length > 0) return [id, multiSetFromFoldable(extras)];
+        const rest = removed.reduce((selection, item) => multiSetRemove(item, selection), usual);
+        return [id, extras.reduce((selection, item) => multiSetInsert(item, selection), rest)];
+      }),
+    );
+  const [part, ...others] = key.parts.map((one) => ({ ...one, modifiers: changed(one) }));
+  return { ...key, modifiers: changed(key), parts: [part!, ...others] };
 }
 
 /** The line for a dish, named and priced by the menu. */
-export function dishLine(menu: MenuDocument, locale: Locale, wish: Wish): ItemInfo {
-  const { categories, customParameters, modifiers, products } = menu.catalogue;
-  const { added = [], removed = [] } = wish;
-  const known = knownChoices(menu, wish);
-  const ordered = wish.dish.flatMap((id) => (id === undefined ? [] : products.get(id)!));
-  const nameOf = ({ name }: Pick<CatalogueProduct, "name">): string => localizedTextFor(locale, name);
-  const shareOf = (amount: Money): Money => moneyFromNumber(moneyToNumber(amount) / ordered.length);
+export function dishLine(catalogue: Catalogue, env: MenuEnv, wish: Wish): ItemInfo {
+  const converted = convertProduct(catalogue, env, cartKeyOf(catalogue, wish));
+  if (!converted.ok) throw new Error(`This can't be ordered: ${FatalError.show(converted.error)}`);
+  const product = converted.value.value;
+  return lineOf(product.name, product.unitPrice, { ...wish, description: descriptionOf(catalogue, product) });
+}
 
-  /** The choices that the product's price depends on. */
-  function parametersOf({ price }: CatalogueProduct, ofParts: boolean): readonly ParameterDescription[] {
-    const named = new SortedSet(
-      ParameterId,
-      [...price.values.keys()].flatMap((option) => [...option.keys()]),
-    );
-    return [...known].flatMap(([parameter, choice]) => {
-      if (parameter.tag !== "CustomParameter" || choice.tag !== "CustomParameterChoice") return [];
-      const entry = customParameters.get(parameter.contents)!;
-      if (entry.divisible !== ofParts || !named.has(parameter)) return [];
-      return { parameter: nameOf(entry), choice: nameOf(entry.choices.index.get(choice.contents)!) };
+/** An order holds names where the conversion has identifiers too. */
+function descriptionOf(
+  { categories, products }: Catalogue,
+  { modifiers, parameters, productParts }: OrderProduct,
+): ItemDescription {
+  const modifiersOf = (list: OrderProduct["modifiers"]) =>
+    list.map((modifier) => {
+      const named = (items: typeof modifier.addedItems) =>
+        items.map(({ modifierItem, quantity, value }) => ({ modifierItem: modifierItem.name, quantity, value }));
+      return {
+        modifier: modifier.modifier.name,
+        addedItems: named(modifier.addedItems),
+        includedItems: named(modifier.includedItems),
+        removedItems: named(modifier.removedItems),
+        value: modifier.value,
+        vatRate: modifier.vatRate,
+      };
     });
-  }
-
-  function describeModifier(id: MenuEntityId, product: CatalogueProduct): ModifierDescription {
-    const modifier = modifiers.get(id)!;
-    const { exchangePolicy } = modifier;
-    const items = new Map(modifier.sections.flatMap((section) => section.items.entries));
-    const own = product.modifierSettings.get(id)?.defaultItems?.map(([item]) => item);
-    const usual = own ?? [...items].flatMap(([item, { defaultSelection }]) => (defaultSelection > 0 ? item : []));
-    const describe = (item: MenuEntityId, counts: boolean): ModifierItemDescription => {
-      const entry = items.get(item)!;
-      const price = (counts ? valueUnder(known, entry.price) : undefined) ?? nothing;
-      return { modifierItem: nameOf(entry), quantity: 1, value: modifier.divisible ? shareOf(price) : price };
-    };
-    const addedItems = added.filter((item) => items.has(item)).map((item) => describe(item, true));
-    const removedItems = removed
-      .filter((item) => usual.includes(item))
-      .map((item) => describe(item, exchangePolicy !== "AdditionOnly"));
-    const change = sub(sumOf(addedItems), sumOf(removedItems));
-    return {
-      modifier: nameOf(modifier),
-      includedItems: usual.filter((item) => !removed.includes(item)).map((item) => describe(item, false)),
-      addedItems,
-      removedItems,
-      value: exchangePolicy === "ExchangeWithClamp" && change < 0 ? nothing : change,
-      vatRate: modifier.modifierVatRate,
-    };
-  }
-
-  const [first] = ordered as [CatalogueProduct];
-  const category = categories.get(first.category)!;
-  const { vatRate } = category;
-  const modifiersOf = (product: CatalogueProduct, ofParts: boolean): readonly ModifierDescription[] =>
-    [...category.categoryModifiers, ...product.productModifiers]
-      .filter((id) => modifiers.get(id)?.divisible === ofParts)
-      .map((id) => describeModifier(id, product));
-  const productParts = ordered.map((product) => ({
-    category: category.name,
-    modifiers: modifiersOf(product, true),
-    parameters: parametersOf(product, true),
-    product: nameOf(product),
-    value: shareOf(valueUnder(known, product.price) ?? nothing),
-    vatRate,
-  }));
-  const ofWhole = { modifiers: modifiersOf(first, false), parameters: parametersOf(first, false) };
-  const price = sumOf([...productParts, ...productParts.flatMap((part) => part.modifiers), ...ofWhole.modifiers]);
-  const description: ItemDescription = { tag: "ProductDescription", ...ofWhole, productParts, vatRate };
-  return lineOf(productParts.map((part) => part.product).join(" / "), price, { ...wish, description });
+  const parametersOf = (list: OrderProduct["parameters"]) =>
+    list
+      .filter(({ parameter }) => parameter.id.tag === "CustomParameter")
+      .map(({ choice, parameter }) => ({ choice: choice.name, parameter: parameter.name }));
+  return {
+    tag: "ProductDescription",
+    modifiers: modifiersOf(modifiers),
+    parameters: parametersOf(parameters),
+    productParts: productParts.map((part) => ({
+      category: categories.get(products.get(part.product.id)!.category)!.name,
+      modifiers: modifiersOf(part.modifiers),
+      parameters: parametersOf(part.parameters),
+      product: part.product.name,
+      value: part.value,
+      vatRate: part.vatRate,
+    })),
+    vatRate: productParts[0]!.vatRate,
+  };
 }
 
 /** A line whose amounts add up. */

@@ -11,6 +11,7 @@ import type { PackagingContainer } from "../src/model/menu/packaging.ts";
 import type { Parametric } from "../src/model/menu/parametric.ts";
 import type { CatalogueProduct, ModifierSettings } from "../src/model/menu/product.ts";
 import type { LocalizedText } from "../src/model/menu/localizedText.ts";
+import type { SectionItem } from "../src/model/menu/section.ts";
 import { ProductTag } from "../src/model/menu/vocabulary.ts";
 import {
   always,
@@ -41,6 +42,7 @@ import {
   ingredients,
   modifiers,
   parameters,
+  pinsas,
   pizzas,
   schedules,
   sizes,
@@ -124,13 +126,16 @@ const pizza = (
   name: string,
   [small, large]: readonly [number, number],
   toppings: readonly Topping[],
-  fields: Parameters<typeof product>[3] = {},
+  { freeItems = 0, ...fields }: Parameters<typeof product>[3] & { readonly freeItems?: number } = {},
 ): CatalogueProduct =>
   product(name, categories.pizza, pizzaPrice(small, large), {
     allergens: ["Gluten", "Milk"],
     productModifiers: [modifiers.ingredients],
     modifierSettings: entities([
-      [modifiers.ingredients, settings({ defaultItems: toppings.map((topping) => [ingredients[topping], 1]) })],
+      [
+        modifiers.ingredients,
+        settings({ defaultItems: toppings.map((topping) => [ingredients[topping], 1]), freeItems }),
+      ],
     ]),
     ...fields,
   });
@@ -165,6 +170,7 @@ const products: readonly (readonly [MenuEntityId, CatalogueProduct])[] = [
       tags: ["New"],
     }),
   ],
+  [pizzas.ownChoice, pizza("Własna kompozycja", [37, 48], ["mozzarella"], { freeItems: 3 })],
 
   [dishes.bolognese, pasta("Spaghetti Bolognese", 34)],
   [dishes.carbonara, pasta("Spaghetti Carbonara", 36, { allergens: ["Gluten", "Eggs", "Milk"] })],
@@ -178,6 +184,10 @@ const products: readonly (readonly [MenuEntityId, CatalogueProduct])[] = [
   [dishes.tiramisu, product("Tiramisu", categories.desserts, 21, { allergens: ["Eggs", "Milk"] })],
   [dishes.pannaCotta, product("Panna cotta", categories.desserts, 18)],
   [dishes.applePie, product("Szarlotka z lodami", categories.desserts, 20)],
+
+  [pinsas.parma, product("Pinsa z szynką parmeńską", categories.pinsa, 46, { allergens: ["Gluten", "Milk"] })],
+  [pinsas.truffle, product("Pinsa z truflami", categories.pinsa, 49, { allergens: ["Gluten", "Milk"] })],
+  [pinsas.vegetable, product("Pinsa z warzywami", categories.pinsa, 39, { tags: ["Vegan"] })],
 
   [drinks.cola, drink("Cola 0,5 l", 9)],
   [drinks.colaZero, drink("Cola Zero 0,5 l", 9)],
@@ -276,6 +286,14 @@ const container = (name: string, capacity: number, price: number, enabled = true
   vatRate: "VatA",
 });
 
+const halfAndHalf: SectionItem = {
+  tag: "ProductCreator",
+  creatorName: words("Pół na pół", "Half and half"),
+  creatorDescription: words("Dwie pizze na jednym cieście", "Two pizzas in one"),
+  creatorPhoto: undefined,
+  creatorProducts: [pizzas.margherita, pizzas.salami, pizzas.capricciosa],
+};
+
 const sections = [
   section(1, words("Lunch 32 cm"), [pizzas.margherita, pizzas.salami, pizzas.capricciosa, pizzas.vegetarian], {
     customParameterValues: entities([
@@ -284,7 +302,8 @@ const sections = [
     ]),
     visibilitySchedule: schedules.lunch,
   }),
-  section(2, words("Pizza"), Object.values(pizzas), { columnParameter: parameters.size }),
+  section(2, words("Pizza"), [...Object.values(pizzas), halfAndHalf], { columnParameter: parameters.size }),
+  section(9, words("Pinsa"), Object.values(pinsas)),
   section(3, words("Makarony", "Pasta"), [
     dishes.bolognese,
     dishes.carbonara,
@@ -332,6 +351,15 @@ export const sampleCatalogue: Catalogue = {
     [categories.starters, category("Przystawki i sałatki", { vatRate: "VatB", packagingContainersConfig: inBowl })],
     [categories.desserts, category("Desery", { vatRate: "VatB", packagingContainersConfig: smallPortion })],
     [categories.drinks, category("Napoje", { vatRate: "VatA" })],
+    [
+      categories.pinsa,
+      category("Pinsa", {
+        vatRate: "VatB",
+        divisiblePricePolicy: "MostExpensive",
+        divisibleV2: always(true),
+        packagingContainersConfig: inPizzaBox,
+      }),
+    ],
   ]),
   combos: entities([[combos.forTwo, forTwo]]),
   crossSellingListsV2: entities([

@@ -5,7 +5,7 @@ import { numbered } from "./menuParts.ts";
 
 export const sampleRestaurantId = RestaurantId(101);
 
-export const categories = numbered(1, "pizza", "pasta", "starters", "desserts", "drinks");
+export const categories = numbered(1, "pizza", "pasta", "starters", "desserts", "drinks", "pinsa");
 export const pizzas = numbered(
   2,
   "margherita",
@@ -19,6 +19,7 @@ export const pizzas = numbered(
   "prosciutto",
   "tonno",
   "pear",
+  "ownChoice",
 );
 export const dishes = numbered(
   3,
@@ -80,4 +81,5 @@ export const schedules = numbered(7, "lunch", "evening");
 export const containers = numbered(8, "pizzaBox", "bowl", "bag");
 export const combos = numbered(10, "forTwo");
 export const comboElements = numbered(101, "pizza", "drink", "dessert");
+export const pinsas = numbered(13, "parma", "truffle", "vegetable");
 export const crossSellingLists = numbered(11, "withPizza");

@@ -13,6 +13,10 @@ export const sampleMenu: MenuDocument = {
   enableFod: false,
   enableMarketingConsents: true,
   imagePrefix: "/simulator/images/",
-  promotions: new SortedMap(PromotionId, samplePromotions.map(keyPromotionById)),
+  // Those that need a code come only with it: whatever is in a menu is offered to everybody.
+  promotions: new SortedMap(
+    PromotionId,
+    samplePromotions.filter(({ promotionType }) => promotionType !== "RequiresCoupon").map(keyPromotionById),
+  ),
   timeZone: TZLabel("Europe/Warsaw"),
 };

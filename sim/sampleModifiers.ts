@@ -1,11 +1,13 @@
 import type { Money } from "../src/core/money.ts";
 import { orderedMapFromArray } from "../src/core/orderedMap.ts";
+import { SortedMap } from "../src/core/sortedMap.ts";
 import type { MenuEntityId } from "../src/core/uuid.ts";
 import type { LocalizedText } from "../src/model/menu/localizedText.ts";
 import type { Modifier, ModifierItem } from "../src/model/menu/modifier.ts";
 import { ratio } from "../src/model/menu/packaging.ts";
 import type { PackagingContainersConfig } from "../src/model/menu/packaging.ts";
 import type { Parametric } from "../src/model/menu/parametric.ts";
+import { Allergen } from "../src/model/menu/vocabulary.ts";
 import { always, condition, customChoice, modifier, modifierItem, parametricOf, words, zloty } from "./menuParts.ts";
 import {
   containers,
@@ -87,6 +89,7 @@ export const sampleModifiers: readonly (readonly [MenuEntityId, Modifier])[] = [
           [
             dips.garlic,
             modifierItem(words("Sos czosnkowy", "Garlic dip"), 3, {
+              allergens: new SortedMap(Allergen, [["Eggs", "TraceConcentration"]]),
               defaultSelection: 1,
               packagingContainersConfig: smallPortion,
             }),

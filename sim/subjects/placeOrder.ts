@@ -1,13 +1,16 @@
+import { utcToLocalDateTime } from "../../src/core/localDateTime.ts";
 import { additiveNegate, additiveSum, moneyFromNumber } from "../../src/core/money.ts";
 import { enumeration } from "../../src/core/schema.ts";
 import { addMilliseconds } from "../../src/core/utcTime.ts";
 import type { UTCTime } from "../../src/core/utcTime.ts";
 import { UUID } from "../../src/core/uuid.ts";
 import type { MenuEntityId } from "../../src/core/uuid.ts";
+import { menuEnvAt } from "../../src/features/cart/menuEnv.ts";
 import { ExternalSourceName, OrderId, OrderUUID, RestaurantId } from "../../src/model/ids.ts";
 import type { MenuDocument } from "../../src/model/menu/menuDocument.ts";
 import type { CatalogueProduct } from "../../src/model/menu/product.ts";
 import type { DiscountInfo, ItemInfo } from "../../src/model/orders/item.ts";
+import { menuFulfillmentMethodOf, menuOrderOriginOf } from "../../src/model/orders/menuClasses.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../src/model/orders/orderInfo.ts";
 import { orderDeliveryPrice } from "../../src/model/orders/orderQuestions.ts";
 import type { OrderOrigin } from "../../src/model/orders/origin.ts";
@@ -136,14 +139,16 @@ export function placeOrder(world: World, wishes: OrderWishes = {}): OrderInfo {
   const tag = wishes.fulfillment ?? usualFulfillment(world, origin);
   const fulfillmentMethod = fulfillmentOf(tag, customer, restaurant, id);
   const packaging = tag === "DineIn" ? [] : packagingLines(menu, dishes);
-  const groups = [...dishes.map((wish) => [dishLine(menu, "PL", wish)]), ...packaging.map((line) => [line])];
-  const items = groups.map((group, groupIndex) =>
-    group.map((line, itemIndex) => ({
-      ...line,
-      itemInfoId: { groupIndex, itemIndex },
-      itemLifecycle: "Displayed" as const,
-    })),
-  );
+  const env = menuEnvAt(menu.catalogue, {
+    locale: "PL",
+    time: utcToLocalDateTime(orderedAt, menu.timeZone),
+    origin: menuOrderOriginOf(origin),
+    fulfillmentMethod: menuFulfillmentMethodOf({ tag }),
+  });
+  const lines = [...dishes.map((wish) => dishLine(menu.catalogue, env, wish)), ...packaging];
+  const items = lines.map((line, groupIndex) => [
+    { ...line, itemInfoId: { groupIndex, itemIndex: 0 }, itemLifecycle: "Displayed" as const },
+  ]);
   const tip = wishes.fields?.tip?.contents ?? zero;
   const reductions = discounts.map(({ value }) => additiveNegate(value));
   const deliveryPrice = orderDeliveryPrice({ fulfillmentMethod }) ?? zero;
