@@ -1,4 +1,4 @@
-// Writes the terminal's sounds and its icons into public/. Run it again after a change: node scripts/makePublicFiles.js
+// Writes the terminal's sounds, its icons and the markers of its map into public/. Run it again after a change: node scripts/makePublicFiles.js
 import { mkdirSync, writeFileSync } from "node:fs";
 import { crc32, deflateSync } from "node:zlib";
 
@@ -73,8 +73,11 @@ const calmAlert = mix(2.6, [
 ]);
 const kitchenBell = louder(mix(0.9, [{ at: 0, partials: bell(1568, 0.22) }]));
 
-/** A PNG file; `colour` gives red, green and blue for a point whose coordinates run from 0 to 1. */
-function png(size, colour) {
+/**
+ * A PNG file; `colour` gives red, green and blue for a point whose coordinates run from 0 to 1. In a transparent picture it
+ * gives nothing for points that aren't drawn.
+ */
+function png(size, colour, isTransparent = false) {
   const chunk = (type, data) => {
     const body = Buffer.concat([Buffer.from(type), data]);
     const ends = [Buffer.alloc(4), Buffer.alloc(4)];
@@ -85,20 +88,24 @@ function png(size, colour) {
   const header = Buffer.alloc(13);
   header.writeUInt32BE(size, 0);
   header.writeUInt32BE(size, 4);
-  header.set([8, 2], 8); // 8 bits each for red, green and blue
-  const rows = Buffer.alloc(size * (1 + 3 * size));
+  header.set([8, isTransparent ? 6 : 2], 8); // 8 bits each for red, green and blue, and how much covers what is below
+  const channels = isTransparent ? 4 : 3;
+  const rows = Buffer.alloc(size * (1 + channels * size));
   const fine = 4; // points per pixel in each direction, for smooth edges
   for (let y = 0; y < size; y++) {
     for (let x = 0; x < size; x++) {
       const sum = [0, 0, 0];
+      let drawn = 0;
       for (let part = 0; part < fine * fine; part++) {
         const point = [x + ((part % fine) + 0.5) / fine, y + (Math.floor(part / fine) + 0.5) / fine];
-        colour(point[0] / size, point[1] / size).forEach((value, i) => (sum[i] += value));
+        const values = colour(point[0] / size, point[1] / size);
+        if (!values) continue;
+        drawn++;
+        values.forEach((value, i) => (sum[i] += value));
       }
-      rows.set(
-        sum.map((value) => Math.round(value / fine ** 2)),
-        y * (1 + 3 * size) + 1 + 3 * x,
-      );
+      const pixel = sum.map((value) => Math.round(value / (drawn || 1)));
+      if (isTransparent) pixel.push(Math.round((255 * drawn) / fine ** 2));
+      rows.set(pixel, y * (1 + channels * size) + 1 + channels * x);
     }
   }
   const signature = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
@@ -110,17 +117,91 @@ function png(size, colour) {
   ]);
 }
 
+const isBell = (x, y) =>
+  (y < 0.64 && Math.hypot(x - 0.5, y - 0.64) < 0.28) ||
+  (Math.abs(x - 0.5) < 0.34 && Math.abs(y - 0.7) < 0.028) ||
+  Math.hypot(x - 0.5, y - 0.32) < 0.045;
 /** A reception bell on the app's dark blue. */
-function icon(x, y) {
-  const isBell =
-    (y < 0.64 && Math.hypot(x - 0.5, y - 0.64) < 0.28) ||
-    (Math.abs(x - 0.5) < 0.34 && Math.abs(y - 0.7) < 0.028) ||
-    Math.hypot(x - 0.5, y - 0.32) < 0.045;
-  return isBell ? [0xf6, 0xf7, 0xf9] : [0x1b, 0x15, 0x43];
+const icon = (x, y) => (isBell(x, y) ? [0xf6, 0xf7, 0xf9] : [0x1b, 0x15, 0x43]);
+
+// Markers of the map. Their signs and colours are those of the status icons; a sign's coordinates run from -1 to 1.
+
+const white = [0xff, 0xff, 0xff];
+const colours = {
+  neutral: [0x44, 0x57, 0x6b],
+  chosen: [0x3a, 0x37, 0x96],
+  waiting: [0xa1, 0x54, 0x00],
+  progress: [0x17, 0x65, 0xc1],
+  success: [0x1b, 0x7a, 0x3d],
+  error: [0xb9, 0x1c, 0x1c],
+  muted: [0x64, 0x6b, 0x73],
+  restaurant: [0x1b, 0x15, 0x43],
+};
+/** Whether a point lies on a line that leads through the others. */
+const isOnLine = (x, y, width, ...corners) =>
+  corners.slice(1).some(([toX, toY], i) => {
+    const [fromX, fromY] = corners[i];
+    const [dx, dy] = [toX - fromX, toY - fromY];
+    const along = Math.min(1, Math.max(0, ((x - fromX) * dx + (y - fromY) * dy) / (dx * dx + dy * dy)));
+    return Math.hypot(x - fromX - along * dx, y - fromY - along * dy) < width / 2;
+  });
+const signs = {
+  dot: (x, y) => Math.hypot(x, y) < 0.36,
+  check: (x, y) => isOnLine(x, y, 0.24, [-0.46, 0.02], [-0.14, 0.34], [0.48, -0.3]),
+  pause: (x, y) => Math.abs(y) < 0.44 && Math.abs(Math.abs(x) - 0.25) < 0.12,
+  play: (x, y) => x > -0.3 && Math.abs(y) < 0.36 - 0.6 * x,
+  cross: (x, y) =>
+    isOnLine(x, y, 0.24, [-0.36, -0.36], [0.36, 0.36]) || isOnLine(x, y, 0.24, [-0.36, 0.36], [0.36, -0.36]),
+  stop: (x, y) => Math.max(Math.abs(x), Math.abs(y)) < 0.36,
+  bell: (x, y) => isBell(0.5 + 0.55 * x, 0.53 + 0.55 * y),
+};
+
+/** A pin with its tip in the middle of the lower edge. */
+function pin(colour, sign, inside = colour, onIt = white) {
+  const head = { y: 0.37, radius: 0.36 };
+  /** The head and the two tangents to it from the tip, `rim` further in. */
+  const isPin = (x, y, rim) => {
+    const [radius, tip] = [head.radius - rim, 1 - 1.8 * rim];
+    const slope = Math.asin(radius / (tip - head.y));
+    const isTail = y > head.y + radius * Math.sin(slope) && Math.abs(x - 0.5) < (tip - y) * Math.tan(slope);
+    return isTail || Math.hypot(x - 0.5, y - head.y) < radius;
+  };
+  return (x, y) => {
+    if (!isPin(x, y, 0)) return undefined;
+    if (!isPin(x, y, 0.045)) return inside === colour ? white : colour;
+    return signs[sign]((x - 0.5) / 0.3, (y - head.y) / 0.3) ? onIt : inside;
+  };
 }
 
-mkdirSync("public/dist", { recursive: true });
+/** An arrow that points down, since the map turns it by the driver's bearing and half a circle. */
+const driver = (colour) => (x, y) => {
+  const distance = Math.hypot(x - 0.5, y - 0.5);
+  if (distance > 0.49) return undefined;
+  if (distance > 0.43) return white;
+  const aside = Math.abs(x - 0.5);
+  return y < 0.8 - 2.2 * aside && y > 0.36 - 0.5 * aside ? white : colour;
+};
+
+const markers = {
+  restaurant: pin(colours.restaurant, "bell"),
+  "delivery-unassigned": pin(colours.neutral, "dot", white, colours.neutral),
+  "delivery-unassigned-filled": pin(colours.chosen, "check"),
+  "delivery-awaiting": pin(colours.waiting, "pause"),
+  "delivery-inDelivery": pin(colours.progress, "play"),
+  "delivery-delivered": pin(colours.success, "check"),
+  "delivery-notDelivered": pin(colours.error, "cross"),
+  "delivery-cancelled": pin(colours.muted, "stop"),
+  "driver-idle": driver(colours.neutral),
+  "driver-awaiting": driver(colours.waiting),
+  "driver-delivered": driver(colours.success),
+  "driver-onTrip": driver(colours.progress),
+};
+
+mkdirSync("public/dist/markers", { recursive: true });
 writeFileSync("public/dist/vek_bell.wav", wav(orderBell, 0.98));
 writeFileSync("public/dist/vek_alert.wav", wav(calmAlert, 0.5));
 writeFileSync("public/dist/vek_kds_bell.wav", wav(kitchenBell, 0.9));
 for (const size of [192, 256]) writeFileSync(`public/icon-${size}.png`, png(size, icon));
+// Twice as many pixels as they are drawn with
+for (const [name, colour] of Object.entries(markers))
+  writeFileSync(`public/dist/markers/${name}.png`, png(64, colour, true));

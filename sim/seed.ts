@@ -12,6 +12,7 @@ import { deliveryZones } from "./customers.ts";
 import { sampleRestaurantId } from "./sampleIds.ts";
 import { sampleMenu } from "./sampleMenu.ts";
 import { promotionIds } from "./samplePromotions.ts";
+import { seedDeliveries } from "./seedDeliveries.ts";
 import { seedOrders } from "./seedOrders.ts";
 import { bistroId, bistroMenu, iceCreamId, iceCreamMenu } from "./smallMenus.ts";
 import { seedPrinters } from "./subjects/printing.ts";
@@ -316,6 +317,7 @@ export function createWorld(options: WorldOptions = {}): World {
   addServingAreas(world);
   addDrivers(world);
   seedOrders(world);
+  seedDeliveries(world);
   seedPrinters(world);
   return world;
 }

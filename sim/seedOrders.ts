@@ -22,7 +22,7 @@ const minute = 60_000;
 const day = 24 * 60;
 
 /** The same world some minutes ago, or ahead for a negative number. */
-const ago = (world: World, minutes: number): World => ({
+export const ago = (world: World, minutes: number): World => ({
   ...world,
   now: () => addMilliseconds(world.now(), -minutes * minute),
 });

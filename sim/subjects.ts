@@ -1,7 +1,11 @@
 import type { Subject } from "./subject.ts";
+import { addresses } from "./subjects/addresses.ts";
 import { coupons } from "./subjects/coupons.ts";
+import { couriers } from "./subjects/couriers.ts";
 import { crashReports } from "./subjects/crashReports.ts";
+import { deliveries } from "./subjects/deliveries.ts";
 import { devices } from "./subjects/devices.ts";
+import { driverAccounts } from "./subjects/driverAccounts.ts";
 import { driverPositions } from "./subjects/driverPositions.ts";
 import { faults } from "./subjects/faults.ts";
 import { fiscal } from "./subjects/fiscal.ts";
@@ -29,7 +33,11 @@ export const subjects: readonly Subject[] = [
   kitchen,
   menus,
   servingAreas,
+  addresses,
+  deliveries,
   driverPositions,
+  couriers,
+  driverAccounts,
   notices,
   session,
   staff,

@@ -1,8 +1,18 @@
 import type { AccountId } from "../src/core/uuid.ts";
 import { nowUTCTime } from "../src/core/utcTime.ts";
 import type { UTCTime } from "../src/core/utcTime.ts";
-import type { DriverInfo, DriverPosition } from "../src/model/delivery/deliveryJob.ts";
-import type { OrderId, PrinterId, PromotionId, RestaurantId, StaffId } from "../src/model/ids.ts";
+import type { DeliveryJobInfo, DriverInfo, DriverPosition, Trip } from "../src/model/delivery/deliveryJob.ts";
+import type { DriverAccountHistory } from "../src/model/delivery/deliveryRequests.ts";
+import type { ExternalCourierJob } from "../src/model/delivery/externalCourier.ts";
+import type {
+  DeliveryJobId,
+  OrderId,
+  PrinterId,
+  PromotionId,
+  RestaurantId,
+  StaffId,
+  TripId,
+} from "../src/model/ids.ts";
 import type { DisplayConfig } from "../src/model/kitchen/displayConfig.ts";
 import type { MenuDocument } from "../src/model/menu/menuDocument.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
@@ -110,6 +120,12 @@ export interface World {
   readonly notices: Table<number, Notice>;
   readonly drivers: Table<StaffId, DriverInfo>;
   readonly driverPositions: Table<StaffId, DriverPosition>;
+  readonly deliveryJobs: Table<DeliveryJobId, DeliveryJobInfo>;
+  readonly trips: Table<TripId, Trip>;
+  readonly courierJobs: Table<number, ExternalCourierJob>;
+  readonly driverAccounts: Table<StaffId, DriverAccountHistory>;
+  /** By the times that terminals have been told: the last change that they know of the deliveries. */
+  readonly deliveryPolls: Map<UTCTime, number>;
   readonly printers: Table<PrinterId, Printer>;
   /** What waits for the terminals that operate the printers. */
   readonly printJobs: Table<number, QueuedPrintJob>;
@@ -165,6 +181,11 @@ export function emptyWorld(options: WorldOptions, accountId: AccountId): World {
     notices: table(),
     drivers: table(),
     driverPositions: table(),
+    deliveryJobs: table(),
+    trips: table(),
+    courierJobs: table(),
+    driverAccounts: table(),
+    deliveryPolls: new Map(),
     printers: table(),
     printJobs: table(),
     hasTakeawayRelay: true,

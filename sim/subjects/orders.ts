@@ -13,6 +13,7 @@ import type { ItemInfo, ItemInfoId } from "../../src/model/orders/item.ts";
 import type { OrderInfo } from "../../src/model/orders/orderInfo.ts";
 import { isAwaitingConfirmation, isCurrent } from "../../src/model/orders/orderQuestions.ts";
 import { choiceField, command, refuse, textField } from "../command.ts";
+import { cancelDelivery, changeJob, deliverOrder, deliveryPaymentOf, jobsOfOrder } from "../deliveryJobs.ts";
 import type { Caller, Subject } from "../subject.ts";
 import { requirePin, RpcRefusal } from "../subject.ts";
 import type { StaffMember, World } from "../world.ts";
@@ -64,7 +65,7 @@ export function decideOrder(
   decision: Pick<Confirmation, "source" | "status"> & Partial<Confirmation>,
 ): OrderInfo {
   const isAccepted = decision.status.tag === "Accepted";
-  return changeOrder(world, order.id, {
+  const decided = changeOrder(world, order.id, {
     confirmation: { confirmedAt: world.now(), message: undefined, ...decision },
     state: isAccepted ? "Completed" : "Cancelled",
     isWaitingForConfirmation: false,
@@ -72,6 +73,8 @@ export function decideOrder(
     waiterName: isAccepted && decision.source.tag === "VEK" ? decision.source.staffName : undefined,
     ...(order.externalConfirmationStatus && { externalConfirmationStatus: "Delivered" }),
   });
+  if (isAccepted) deliverOrder(world, decided);
+  return decided;
 }
 
 export const invalidateOrder = (
@@ -80,6 +83,7 @@ export const invalidateOrder = (
   { originator, message }: Pick<Invalidation, "originator" | "message">,
 ): OrderInfo => {
   const refunded = order.paymentMethod === "Online" ? true : undefined;
+  cancelDelivery(world, order);
   return changeOrder(world, order.id, {
     invalidation: { invalidatedAt: world.now(), originator, message, refunded },
     state: "Cancelled",
@@ -183,7 +187,10 @@ export const orders: Subject = {
     },
     changeOrderPaymentMethod(request, caller) {
       const { paymentMethod, splitPaymentInfo } = request;
-      changeOrder(caller.world, orderOf(caller, request).id, { paymentMethod, splitPaymentInfo });
+      const order = changeOrder(caller.world, orderOf(caller, request).id, { paymentMethod, splitPaymentInfo });
+      for (const { id } of jobsOfOrder(caller.world, order)) {
+        changeJob(caller.world, id, { paymentMethod: deliveryPaymentOf(order) });
+      }
       return { ok: true, value: noDeliveryChange };
     },
     updateOrderItemsLifecycleRequest({ changes }, caller) {

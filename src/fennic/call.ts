@@ -37,8 +37,11 @@ export function newCall<A, T, E>(
   { tell, failed = tell, done, effect, follow }: CallEnding<A, T, E>,
 ): Call<A> {
   let isLeft = false;
-  onCleanup(() => (isLeft = true));
   let stopWaiting = (): void => {};
+  onCleanup(() => {
+    isLeft = true;
+    if (!follow) stopWaiting(); // nobody wants to know any more
+  });
   const running = newRef(false);
 
   function succeed(value: T): void {
@@ -49,7 +52,7 @@ export function newCall<A, T, E>(
     const value = shown?.read();
     if (value !== undefined) return succeed(value);
     (isLeft ? tell : failed)(error);
-    if (shown) stopWaiting = onceJustDyn(succeed, shown);
+    if (shown && (follow || !isLeft)) stopWaiting = onceJustDyn(succeed, shown);
   }
 
   return {

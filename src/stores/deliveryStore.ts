@@ -1,11 +1,15 @@
+import { Day } from "../core/day.ts";
+import { businessDate } from "../core/localDateTime.ts";
 import { SortedMap } from "../core/sortedMap.ts";
-import { constDyn } from "../fennic/dynamic.ts";
+import type { UTCTime } from "../core/utcTime.ts";
+import { combine, constDyn, forEachDyn, holdUniqDynBy, uniqDyn, uniqDynBy } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import type { DeliveryJobInfo, DriverInfo, DriverLocation, Trip } from "../model/delivery/deliveryJob.ts";
 import type { StateUpdate } from "../model/delivery/deliveryRequests.ts";
 import type { ExternalCourierJob } from "../model/delivery/externalCourier.ts";
 import { DeliveryJobId, StaffId, TripId } from "../model/ids.ts";
 import type { OrderId } from "../model/ids.ts";
+import type { StaffInfo } from "../model/staff/staffInfo.ts";
 import type { LiveStore } from "./liveStore.ts";
 
 export interface DeliveryState {
@@ -41,7 +45,54 @@ export interface DeliveryStore extends LiveStore {
   readonly connectionStatus: Dynamic<NetworkStatus>;
 }
 
-const emptyDeliveryState: DeliveryState = {
+/** A part of the deliveries. Unlike `state` it doesn't change with each position of a driver. */
+export const deliveryPart = <K extends keyof DeliveryState>(
+  part: K,
+  { state }: Pick<DeliveryStore, "state">,
+): Dynamic<DeliveryState[K]> =>
+  uniqDynBy(
+    Object.is,
+    state.map((deliveries) => deliveries[part]),
+  );
+
+/** Runs the action while not all waiting jobs are here: now, and each time that it becomes so until the scope ends. */
+export const watchStaleDeliveries = (store: Pick<DeliveryStore, "state">, notifyStaleDelivery: () => void): void =>
+  forEachDyn(
+    (isIncomplete) => {
+      if (isIncomplete) notifyStaleDelivery();
+    },
+    uniqDyn(deliveryPart("staleDeliveriesAvailable", store)),
+  );
+
+// For the stores that fill it
+
+/** When the restaurant's day changes. */
+export interface BusinessDays extends Pick<StaffInfo, "startOfDayOffset" | "timezone"> {
+  readonly currentTimeD: Dynamic<UTCTime>;
+}
+/** All that a store holds, with the jobs that are due by now among it. */
+export function withDueJobs(
+  held: Dynamic<Omit<DeliveryState, "deliveryJobInfos">>,
+  { currentTimeD, startOfDayOffset, timezone }: BusinessDays,
+): Dynamic<DeliveryState> {
+  const businessDay = (time: UTCTime): Day => businessDate(timezone, startOfDayOffset, time);
+  const jobs = uniqDynBy(
+    Object.is,
+    held.map(({ allDeliveryJobInfos }) => allDeliveryJobInfos),
+  );
+  const due = combine(jobs, uniqDyn(currentTimeD.map(businessDay)), (all, today) => {
+    const isDue = ({ deliveryJob: { deliveryTime: time } }: DeliveryJobInfo): boolean =>
+      time === undefined || Day.compare(businessDay(time), today) <= 0;
+    return new SortedMap(
+      DeliveryJobId,
+      [...all].filter(([, job]) => isDue(job)),
+    );
+  });
+  // Held, so that every reader gets the same map.
+  return combine(held, holdUniqDynBy(Object.is, due), (rest, deliveryJobInfos) => ({ ...rest, deliveryJobInfos }));
+}
+
+export const emptyDeliveryState: DeliveryState = {
   trips: new SortedMap(TripId),
   deliveryJobInfos: new SortedMap(DeliveryJobId),
   allDeliveryJobInfos: new SortedMap(DeliveryJobId),

@@ -67,7 +67,7 @@ test("the stores of a session follow the restaurant until the session ends", asy
   });
 
   const [connection] = world.connections;
-  expect(connection!.subscriptions.size).toBe(4);
+  expect(connection!.subscriptions.size).toBe(6);
   end();
   await vi.waitFor(() => expect(connection!.subscriptions.size).toBe(0));
   client.terminate();
@@ -86,10 +86,10 @@ function startScripted(name: string, currentTimeD: StoresEnv["currentTimeD"]) {
 }
 
 test.each([
-  ["manager", ["Orders", "Menus", "KdsSettings", "ServingLocations"]],
-  ["waiter", ["Orders", "Menus", "ServingLocations"]],
-  ["cook", ["Orders", "Menus", "KdsSettings", "ServingLocations"]],
-  ["driver", ["Menus", "ServingLocations"]],
+  ["manager", ["Orders", "Menus", "Deliveries", "DriverLocations", "KdsSettings", "ServingLocations"]],
+  ["waiter", ["Orders", "Menus", "ExternalCourierJobs", "ServingLocations"]],
+  ["cook", ["Orders", "Menus", "ExternalCourierJobs", "KdsSettings", "ServingLocations"]],
+  ["driver", ["Menus", "ExternalCourierJobs", "ServingLocations"]],
 ] as const)("what a %s follows, and that nothing is left of it", async (name, kinds) => {
   const { live, stores, end } = startScripted(name, constDyn(nowUTCTime()));
   expect(live.followed()).toEqual(kinds);

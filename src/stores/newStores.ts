@@ -10,22 +10,25 @@ import type { MobileDevice } from "../device/mobileDevice.ts";
 import { combineAll } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { newRootEvent } from "../fennic/event.ts";
-import { hasPermission } from "../model/staff/permissions.ts";
+import { hasDevelopmentFeature, hasPermission } from "../model/staff/permissions.ts";
 import type { StaffInfo } from "../model/staff/staffInfo.ts";
 import { cmsAlerts, feedAlerts } from "./alertSources.ts";
 import { newAlertStore } from "./alertStore.ts";
 import type { AlertStore } from "./alertStore.ts";
-import { emptyDeliveryStore } from "./deliveryStore.ts";
+import { emptyDeliveryStore, emptyExternalCourierJobsStore } from "./deliveryStore.ts";
 import type { DeliveryStore } from "./deliveryStore.ts";
+import { newExternalCourierJobsStore } from "./externalCourierJobsStore.ts";
 import { defaultKdsSettingsStore, newKdsSettingsStore } from "./kdsSettingsStore.ts";
 import type { KdsSettingsStore } from "./kdsSettingsStore.ts";
 import { newLiveQueryMonitor } from "./liveDataMonitor.ts";
 import type { LiveDataError } from "./liveDataMonitor.ts";
 import type { LiveSource, LiveStore } from "./liveStore.ts";
+import { newLiveDeliveryStore } from "./liveDeliveryStore.ts";
 import { newMenuStore } from "./menuStore.ts";
 import type { MenuStore } from "./menuStore.ts";
 import { emptyOrderStore, newOrderStore } from "./orderStore.ts";
 import type { OrderStore } from "./orderStore.ts";
+import { newPollingDeliveryStore } from "./pollingDeliveryStore.ts";
 import { newPhoneCallsStore } from "./phoneCallsStore.ts";
 import type { PhoneCallsStore } from "./phoneCallsStore.ts";
 import { emptyPrintJobsStatusStore } from "./printJobsStatusStore.ts";
@@ -70,6 +73,26 @@ const gravest = (problems: readonly (LiveDataError | undefined)[]): LiveDataErro
   problems.find((problem) => problem?.tag === "DownloadedDataIsCorrupted") ??
   problems.find((problem) => problem !== undefined);
 
+/** Live deliveries, or changes that are asked for; those don't tell of outside couriers. */
+function newDeliveryStore({ backend, currentTimeD, device, staffInfo }: StoresEnv, source: LiveSource): DeliveryStore {
+  const { restaurants, startOfDayOffset, timezone } = staffInfo;
+  if (!restaurants.some(({ vekDeliveryEnabled }) => vekDeliveryEnabled)) return emptyDeliveryStore;
+  const hasCourierMarket = restaurants.some(({ vekCourierMarketEnabled }) => vekCourierMarketEnabled);
+  const days = { currentTimeD, startOfDayOffset, timezone };
+  if (hasDevelopmentFeature(staffInfo, "LiveQueryDelivery")) {
+    return newLiveDeliveryStore({ ...source, ...days, hasCourierMarket });
+  }
+  return newPollingDeliveryStore({
+    ...days,
+    backend,
+    externalCourierJobsStore: hasCourierMarket
+      ? newExternalCourierJobsStore({ ...source, currentTimeD })
+      : emptyExternalCourierJobsStore,
+    timer: hostTimer,
+    interval: device.pollingInterval * 1000,
+  });
+}
+
 /** Builds what this person may see; all of it ends with the scope. */
 export function newStores(
   env: StoresEnv,
@@ -90,9 +113,9 @@ export function newStores(
   const hasKitchen = hasPermission(staffInfo, "Kds_Access");
   const orderStore =
     isOrderManager || hasKitchen ? newOrderStore({ ...source, backend, staffInfo, currentTimeD }) : emptyOrderStore();
-  const deliveryStore = emptyDeliveryStore;
   const upgradeStore = newUpgradeStore({ backend, device, timer });
   const menuStore = newMenuStore({ ...source, restaurants, reportError: captureUserReportedErrorMessage });
+  const deliveryStore = newDeliveryStore(env, source);
   const kdsSettingsStore = anyPosEnabled && hasKitchen ? newKdsSettingsStore(source) : defaultKdsSettingsStore;
   const servingLocationsStore = newServingLocationsStore({ ...source, backend, restaurants });
   const printJobsStatusStore = emptyPrintJobsStatusStore;

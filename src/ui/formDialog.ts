@@ -4,6 +4,7 @@ import { withClass } from "../fennic/dom/props.ts";
 import { combine, constDyn } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { translateText } from "../i18n/texts.ts";
+import type { Action } from "./action.ts";
 import { disabledWhen } from "./attributes.ts";
 import { mdcTextButton, submitButton } from "./buttons.ts";
 import { dialogActions, dialogContent, dialogTitle, formDialogSurface } from "./dialog.ts";
@@ -11,7 +12,7 @@ import { dialogActions, dialogContent, dialogTitle, formDialogSurface } from "./
 export interface FormDialog {
   readonly title: string | undefined;
   readonly submit: () => void;
-  readonly close: () => void;
+  readonly close: Action;
   /** Names the button that submits: "TESTID.submit". */
   readonly testId: string;
   /** On that button; "Confirm" unless given. */

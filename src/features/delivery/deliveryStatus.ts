@@ -2,6 +2,8 @@ import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { DeliveryPaymentMethod, DeliveryStatus, TripStatus } from "../../model/delivery/deliveryJob.ts";
 import type { Status } from "../../ui/status.ts";
+import { latenessLevel } from "./lateness.ts";
+import type { LatenessLevel } from "./lateness.ts";
 
 interface Shown {
   readonly label: PlainKey;
@@ -30,6 +32,17 @@ const tripStatuses = {
 export const tripStatusLabel = (status: TripStatus): string => translateText(tripStatuses[status].label);
 export const tripStatusKind = (status: TripStatus): Status => tripStatuses[status].kind;
 
+const latenessLevels = {
+  OnTime: { kind: "StatusSuccess", colour: "" },
+  Warning: { kind: "StatusWaiting", colour: "u-color-warning" },
+  Alert: { kind: "StatusError", colour: "u-color-error" },
+} as const satisfies { readonly [L in LatenessLevel]: { readonly kind: Status; readonly colour: string } };
+
+export const latenessStatusKind = (level: LatenessLevel): Status => latenessLevels[level].kind;
+/** The class for what tells of so many minutes left; empty while there is time enough. */
+export const jobLatenessColorClass = (status: DeliveryStatus, minutesLeft: number): string =>
+  latenessLevels[latenessLevel(status, minutesLeft)].colour;
+
 const paymentMethods = {
   Cash: "order.paymentMethodShort.cash",
   Card: "order.paymentMethodShort.card",
@@ -37,7 +50,7 @@ const paymentMethods = {
   Mixed: "order.paymentMethodShort.mixed",
 } as const satisfies { readonly [T in DeliveryPaymentMethod["tag"]]: PlainKey };
 
-export const deliveryPaymentMethodShortLabel = ({ tag }: DeliveryPaymentMethod): string =>
+export const deliveryPaymentMethodShortLabel = ({ tag }: Pick<DeliveryPaymentMethod, "tag">): string =>
   translateText(paymentMethods[tag]);
 /** Without a method the delivery has been paid for before. */
 export const optionalPaymentMethodLabel = (method: DeliveryPaymentMethod | undefined): string =>

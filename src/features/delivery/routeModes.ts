@@ -1,16 +1,6 @@
 import { enumeration } from "../../core/schema.ts";
 import type { TypeOf } from "../../core/schema.ts";
 
-/** A job's status without its data. */
-export const JobStatusType = enumeration([
-  "AwaitingJob",
-  "InDeliveryJob",
-  "DeliveredJob",
-  "NotDeliveredJob",
-  "CancelledJob",
-]);
-export type JobStatusType = TypeOf<typeof JobStatusType>;
-
 /** Which jobs the list shows. The last five are the jobs of our own trips with that status. */
 export const DeliveryJobsMode = enumeration([
   "AllJobs",

@@ -15,6 +15,7 @@ import { newDeviceSetup } from "../../device/deviceSetup.ts";
 import { hostGlobals } from "../../device/hostGlobals.ts";
 import { openProtectedStorage } from "../../device/protectedStorage.ts";
 import { loadFiscalizationSettings } from "../../features/fiscal/fiscalSettings.ts";
+import { keepUnassignedSelection } from "../../features/delivery/jobs.ts";
 import type { PrintService } from "../../features/printing/printService.ts";
 import { newPrintService } from "../../features/printing/service/newPrintService.ts";
 import { failedPrintJobsDialog } from "../../features/printing/service/failedJobsDialog.ts";
@@ -34,6 +35,7 @@ import type { DeliveryJobId } from "../../model/ids.ts";
 import { hasPermission } from "../../model/staff/permissions.ts";
 import { initVekCaller } from "../../stores/callerIdentification.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
+import { deliveryPart } from "../../stores/deliveryStore.ts";
 import { runIncomingOrderNotifications } from "../../stores/incomingOrderNotifications.ts";
 import { runKdsNotifications } from "../../stores/kitchenNotifications.ts";
 import { newStores } from "../../stores/newStores.ts";
@@ -205,6 +207,19 @@ function subscribePushMessages({ backend, deviceId, fcmToken }: MainModeEnv): vo
   }, fcmToken);
 }
 
+/** The jobs picked for a trip: what somebody else takes drops out. */
+function jobsSelection({ deliveryStore }: Stores): Ref<ReadonlySet<DeliveryJobId>> {
+  const selection = newRef<ReadonlySet<DeliveryJobId>>(new Set());
+  forEachDyn(
+    (jobs) => {
+      const kept = keepUnassignedSelection(jobs, selection.read());
+      if (kept !== selection.read()) selection.write(kept);
+    },
+    deliveryPart("deliveryJobInfos", deliveryStore),
+  );
+  return selection;
+}
+
 /** Everything that works behind the screens of a session, in the order in which one needs the other. */
 export function startServices(env: MainModeEnv) {
   const { staffInfo, backend, device, userStorage } = env;
@@ -289,7 +304,7 @@ export function startServices(env: MainModeEnv) {
     globalInfo,
     deliveryJobFilter: persistentRef<DeliveryJobFilter>(DeliveryJobFilter, userStorage, "filter", { tag: "Today" }),
     autoTrips: persistentRef<AutoTripsMode>(AutoTripsMode, userStorage, "autoTrips", { tag: "OnlyAuto" }),
-    deliveryJobsSelection: newRef<ReadonlySet<DeliveryJobId>>(new Set()),
+    deliveryJobsSelection: jobsSelection(stores),
   };
 }
 export type Services = ReturnType<typeof startServices>;

@@ -1,3 +1,4 @@
+import { jobExternalCourierJobId, jobsOfOrder, jobTripId } from "../../features/delivery/jobs.ts";
 import { incomingOrderDetailsPage } from "../../features/orders/details/orderPage.ts";
 import type { OrderCourier, OrderDeliveryStatus } from "../../features/orders/orderDetailsView.ts";
 import { combine } from "../../fennic/dynamic.ts";
@@ -12,29 +13,27 @@ import { screens, viewOrder } from "./screenRows.ts";
 
 /** How far the delivery of an order is, and who from outside could bring it. */
 function orderDeliveries(id: OrderId, { deliveryStore, externalCourierJobsStore, router }: Main) {
-  const isOfOrder = ({ deliveryJob: { deliveryRef: ref } }: DeliveryJobInfo): boolean =>
-    ref.tag === "OrderDelivery" && ref.orderId === id;
   const entry = ({ deliveryJob }: DeliveryJobInfo, { trips }: DeliveryState): OrderDeliveryStatus => {
     const { id: deliveryJobId, status: deliveryJobStatus, tripRef } = deliveryJob;
-    const tripStatus = tripRef?.tag === "TripIdRef" ? trips.get(tripRef.contents)?.status : undefined;
+    const trip = jobTripId(deliveryJob);
+    const tripStatus = trip === undefined ? undefined : trips.get(trip)?.status;
     const openDeliveryJob = (): void => router.navigateForward({ tag: "DeliveryJobDetails", id: deliveryJobId });
     return { deliveryJobId, deliveryJobStatus, tripRef, tripStatus, openDeliveryJob };
   };
-  const entries = (jobs: DeliveryState["deliveryJobInfos"], state: DeliveryState): readonly OrderDeliveryStatus[] =>
-    [...jobs.values()].filter(isOfOrder).map((job) => entry(job, state));
   const courier = (state: DeliveryState, mExternalCourierJob: ExternalCourierJob | undefined): OrderCourier => {
-    const waiting = entries(state.allDeliveryJobInfos, state).find(
-      ({ deliveryJobStatus, tripStatus }) => deliveryJobStatus.tag === "Awaiting" && tripStatus === undefined,
-    );
-    const ref = waiting?.tripRef;
+    const waiting = jobsOfOrder(id, state.allDeliveryJobInfos).find(
+      (job) => job.deliveryJob.status.tag === "Awaiting" && entry(job, state).tripStatus === undefined,
+    )?.deliveryJob;
     return {
       mExternalCourierJob,
-      mDeliveryJobId: waiting?.deliveryJobId,
-      mExternalCourierJobId: ref?.tag === "ExternalCourierJobRef" ? ref.contents : undefined,
+      mDeliveryJobId: waiting?.id,
+      mExternalCourierJobId: waiting && jobExternalCourierJobId(waiting),
     };
   };
   return {
-    deliveryStatuses: deliveryStore.state.map((state) => entries(state.deliveryJobInfos, state)),
+    deliveryStatuses: deliveryStore.state.map((state) =>
+      jobsOfOrder(id, state.deliveryJobInfos).map((job) => entry(job, state)),
+    ),
     externalCourierJobInfoD: combine(deliveryStore.state, externalCourierJobsStore.findJobByOrderId(id), courier),
   };
 }

@@ -1,0 +1,127 @@
+import { expect, test, vi } from "vitest";
+import { services } from "../../backend/methods.ts";
+import { moneyFromNumber } from "../../core/money.ts";
+import { array } from "../../core/schema.ts";
+import { newRef } from "../../fennic/ref.ts";
+import { ExternalCourier } from "../../model/delivery/externalCourier.ts";
+import type {
+  ExternalCourierInfo,
+  ExternalCourierJob,
+  UpdateExternalCourier,
+} from "../../model/delivery/externalCourier.ts";
+import { DeliveryJobId, OrderId, RestaurantId } from "../../model/ids.ts";
+import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { courierMarketDialog } from "./courierMarketDialog.ts";
+import { noon, testDeliveryStore } from "./deliveries.fixture.ts";
+
+const offer = (providerName: string, eta: number | undefined, price?: number): ExternalCourierInfo => ({
+  cancellable: "Cancellable",
+  currency: "PLN",
+  eta,
+  etaUTC: undefined,
+  externalId: undefined,
+  price: price === undefined ? undefined : moneyFromNumber(price),
+  providerName,
+  state: { tag: "Estimate", validUntil: undefined },
+});
+const glovo = (price: number): ExternalCourier => ({
+  tag: "GlovoOnDemand",
+  info: offer("Glovo", 75, price),
+  quoteId: undefined,
+});
+const stava: ExternalCourier = { tag: "Unknown", info: offer("Stava", undefined) };
+const order = { id: OrderId(77), restaurantId: RestaurantId(1) };
+
+function openPage() {
+  const answers: (readonly [status: number, body: string])[] = [];
+  const booked: UpdateExternalCourier[] = [];
+  const messages: string[] = [];
+  const job = newRef<ExternalCourierJob | undefined>(undefined);
+  const synced = vi.fn<() => Promise<void>>(async () => {});
+  const deliveryStore = { ...testDeliveryStore(), syncNow: synced };
+  async function fetch(address: string, { body }: { readonly body: string }): Promise<Response> {
+    if (address.endsWith(services.updateExternalCourier.name)) booked.push(JSON.parse(body) as UpdateExternalCourier);
+    const [status, text] = answers.shift()!;
+    return new Response(text, { status });
+  }
+  const backend = { fetch, url: "", requestHeaders: [] };
+  const open = build(() =>
+    courierMarketDialog({ backend, deliveryStore, showMessage: (text: string) => messages.push(text) } as never),
+  );
+  return {
+    job,
+    booked,
+    messages,
+    synced,
+    offers: (...couriers: readonly ExternalCourier[]) =>
+      answers.push([200, JSON.stringify(array(ExternalCourier).encode(couriers))]),
+    answer: (status: number, body: unknown) => answers.push([status, JSON.stringify(body)]),
+    async open() {
+      open({ order, deliveryJobId: DeliveryJobId(5), mExternalCourierJobD: job.dynamic });
+      await dialogOpened();
+    },
+  };
+}
+const accept = (): HTMLElement => find("[data-field-id='CourierMarketDialog.accept']");
+const rows = (): readonly string[] => texts("[role='dialog'] li").map((row) => row.trim().replaceAll(/\s*\n\s*/g, " "));
+const choose = (row: number): void => find(`#external-couriers-${row}`).click();
+const error = (): readonly string[] => texts(".courier-market__error");
+
+test("staff choose an offer, which stays chosen when its price changes, and hear why it is refused", async () => {
+  const page = openPage();
+  page.offers(glovo(21.5), stava);
+  await page.open();
+  await vi.waitFor(() => expect(rows()).toEqual(["Glovo 21,50 zł (1 h 15 min)", "Stava"]));
+  expect(accept()).toBeDisabled();
+  find("[data-field-id='CourierMarketDialog.close']").click();
+  await vi.waitFor(() => expect(texts("[role='dialog']")).toEqual([]));
+
+  page.offers(glovo(23), stava);
+  await page.open();
+  choose(0); // of the answer before
+  await vi.waitFor(() => expect(rows()[0]).toBe("Glovo 23,00 zł (1 h 15 min)"));
+  expect(texts("[role='dialog'] li:has(:checked)")).toHaveLength(1);
+  page.answer(422, { error: "CourierCannotHandlePaymentError", details: { message: "No cash" }, message: "" });
+  accept().click();
+  await vi.waitFor(() => expect(error()).toEqual(["No cash"]));
+  const details = { courierProviderName: "Glovo", error: { tag: "ProviderError", message: "Too far" } };
+  page.answer(422, { error: "UpdateExternalCourierClientError", details, message: "" });
+  accept().click();
+  await vi.waitFor(() => expect(error()).toEqual(["Error: Glovo - Too far"]));
+  page.answer(200, 600);
+  accept().click();
+  accept().click();
+  await vi.waitFor(() => expect(texts("[role='dialog']")).toEqual([]));
+  const request = { deliveryJobId: 5, orderId: 77, provider: "GlovoOnDemand", restaurantId: 1 };
+  expect([page.booked, page.messages]).toEqual([[request, request, request], []]);
+  expect(page.synced).toHaveBeenCalledTimes(3);
+});
+
+test("a booked courier can only stay or be given up", async () => {
+  const page = openPage();
+  page.job.write({
+    courier: stava,
+    id: 600,
+    isAccepted: true,
+    orderId: order.id,
+    restaurantId: order.restaurantId,
+    scheduledTime: noon,
+  });
+  page.offers(glovo(21.5));
+  await page.open();
+  await vi.waitFor(() => expect(accept()).toBeDisabled());
+  expect([rows(), texts("[role='dialog'] li:has(:checked)").length]).toEqual([["None", "Stava"], 1]);
+  choose(0);
+  page.answer(200, 600);
+  accept().click();
+  await vi.waitFor(() => expect(page.booked).toMatchObject([{ provider: null }]));
+});
+
+test("without offers there is nothing to assign, and the reason is told", async () => {
+  const page = openPage();
+  page.answer(422, { message: "Closed" });
+  await page.open();
+  await vi.waitFor(() => expect(error()).toEqual(["Closed"]));
+  expect(texts("[role='dialog'] button")).toEqual(["Close"]);
+  expect(texts("[role='dialog'] p")).toEqual(["No available couriers found.", "Closed"]);
+});

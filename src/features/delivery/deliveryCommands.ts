@@ -1,0 +1,200 @@
+import { methods } from "../../backend/methods.ts";
+import type { Answer, Methods, Request } from "../../backend/methods.ts";
+import type { Result } from "../../core/result.ts";
+import { array, equal, optional } from "../../core/schema.ts";
+import type { Schema } from "../../core/schema.ts";
+import { startTask } from "../../core/task.ts";
+import { newCall } from "../../fennic/call.ts";
+import type { Call } from "../../fennic/call.ts";
+import { onceJustDyn } from "../../fennic/dynamic.ts";
+import type { ValidationErrors } from "../../model/checkout/checkoutResult.ts";
+import {
+  DeliveryPaymentMethod,
+  DeliveryRef,
+  DestinationSummary,
+  FailureReason,
+} from "../../model/delivery/deliveryJob.ts";
+import type { DeliveryJob, DeliveryStatus, Trip } from "../../model/delivery/deliveryJob.ts";
+import type { DeliveryJobStatusChange, StateUpdate } from "../../model/delivery/deliveryRequests.ts";
+import { DeliveryJobId } from "../../model/ids.ts";
+import type { StaffId, TripId } from "../../model/ids.ts";
+import type { DeliveryState } from "../../stores/deliveryStore.ts";
+import type { Session } from "../session.ts";
+import { jobTripId, sortByJobIndex, tripJobs } from "./jobs.ts";
+
+/** Why nothing has come of a request: the call failed, or the backend has something against it. */
+export type CommandFailure =
+  | { readonly tag: "Failed"; readonly contents: string }
+  | { readonly tag: "Refused"; readonly contents: ValidationErrors };
+export const commandFailureText = (failure: CommandFailure): string =>
+  failure.tag === "Failed" ? failure.contents : failure.contents.map(({ message }) => message).join(", ");
+
+/** The answer of a call that can be refused, with both failures in one place: what `newCall` takes. */
+export function commandResult<S>(answer: Result<Result<S, ValidationErrors>, string>): Result<S, CommandFailure> {
+  if (!answer.ok) return { ok: false, error: { tag: "Failed", contents: answer.error } };
+  return answer.value.ok ? answer.value : { ok: false, error: { tag: "Refused", contents: answer.value.error } };
+}
+
+// What the live data show once a command has taken effect
+
+type Success<N extends keyof Methods> = Answer<Methods[N]> extends Result<infer S, ValidationErrors> ? S : never;
+/** The id of what was made; of a mere change that it has happened. */
+type ResultOf<N extends keyof Methods> = Success<N> extends { readonly result: infer R } ? R : true;
+type Effects = {
+  readonly [N in keyof Methods]?: (
+    request: Request<Methods[N]>,
+    state: DeliveryState,
+  ) => ResultOf<N> | false | undefined;
+};
+
+function jobIs({ allDeliveryJobInfos }: DeliveryState, id: DeliveryJobId, so: (job: DeliveryJob) => boolean): boolean {
+  const job = allDeliveryJobInfos.get(id)?.deliveryJob;
+  return job !== undefined && so(job);
+}
+function tripIs({ trips }: DeliveryState, id: TripId, so: (trip: Trip) => boolean): boolean {
+  const trip = trips.get(id);
+  return trip !== undefined && so(trip);
+}
+const failureReason = (status: DeliveryStatus | DeliveryJobStatusChange): FailureReason | undefined =>
+  "failureReason" in status ? status.failureReason : undefined;
+const findJob = ({ allDeliveryJobInfos }: DeliveryState, so: (job: DeliveryJob) => boolean) =>
+  [...allDeliveryJobInfos.values()].find(({ deliveryJob }) => so(deliveryJob))?.deliveryJob.id;
+
+interface NewTrip {
+  readonly deliveryJobIds: readonly DeliveryJobId[];
+  readonly driverId: StaffId | undefined;
+}
+const newTrip = ({ deliveryJobIds, driverId }: NewTrip, state: DeliveryState): TripId | undefined =>
+  [...state.trips.values()].find(
+    (trip) =>
+      trip.driverId === driverId && deliveryJobIds.every((id) => jobIs(state, id, (job) => jobTripId(job) === trip.id)),
+  )?.id;
+
+const effects = {
+  assignDeliveryJobsToTrip: ({ deliveryJobIds, tripId }, state) =>
+    deliveryJobIds.every((id) => jobIs(state, id, (job) => jobTripId(job) === tripId)),
+  assignDriverToJobs: newTrip,
+  assignDriverToTrip: ({ driverId, tripId }, state) => tripIs(state, tripId, (trip) => trip.driverId === driverId),
+  changeDeliveryJobNote: ({ deliveryJobId, note }, state) => jobIs(state, deliveryJobId, (job) => job.note === note),
+  changeDeliveryJobStatus: ({ deliveryJobId, deliveryStatus: asked }, state) =>
+    jobIs(
+      state,
+      deliveryJobId,
+      ({ status }) =>
+        asked.tag === status.tag && equal(optional(FailureReason), failureReason(asked), failureReason(status)),
+    ),
+  changeDriverStatus: ({ driverId, onDuty }, { drivers }) => drivers.get(driverId)?.onDuty === onDuty,
+  changePaymentMethod: ({ deliveryJobId, paymentMethod }, state) =>
+    jobIs(state, deliveryJobId, (job) => equal(DeliveryPaymentMethod, job.paymentMethod, paymentMethod)),
+  changeTripNote: ({ note, tripId }, state) => tripIs(state, tripId, (trip) => trip.note === note),
+  changeTripStatus: ({ tripId, tripStatus }, state) => tripIs(state, tripId, ({ status }) => status === tripStatus),
+  createDeliveryJob: ({ deliveryRef, deliveryTime, destinationName, restaurantId }, state) =>
+    findJob(
+      state,
+      (job) =>
+        job.restaurantId === restaurantId &&
+        job.deliveryTime === deliveryTime &&
+        job.destination.name === destinationName &&
+        equal(DeliveryRef, job.deliveryRef, deliveryRef),
+    ),
+  createNewTrip: newTrip,
+  reorderTripDeliveryJobs({ deliveryJobIds, tripId }, { allDeliveryJobInfos }) {
+    const jobs = sortByJobIndex(tripJobs(allDeliveryJobInfos, tripId));
+    return equal(
+      array(DeliveryJobId),
+      jobs.map(({ deliveryJob }) => deliveryJob.id),
+      deliveryJobIds,
+    );
+  },
+  repeatDeliveryJob({ deliveryJobId }, state) {
+    const old = state.allDeliveryJobInfos.get(deliveryJobId)?.deliveryJob;
+    return (
+      old &&
+      findJob(
+        state,
+        (job) =>
+          job.id > old.id &&
+          job.status.tag === "Awaiting" &&
+          equal(DeliveryRef, job.deliveryRef, old.deliveryRef) &&
+          equal(DestinationSummary, job.destination, old.destination),
+      )
+    );
+  },
+} satisfies Effects;
+type CommandName = keyof typeof effects;
+
+/** What would be there twice. All others only say how something is to be. */
+const creating: readonly CommandName[] = [
+  "assignDriverToJobs",
+  "createDeliveryJob",
+  "createNewTrip",
+  "repeatDeliveryJob",
+];
+
+export interface Reactions<R> {
+  /** Goes on with the page, with the id of what was made. The live data may show it only a moment later. */
+  readonly done?: (result: R) => void;
+  /** Sets the page right again, after staff have heard of the failure. */
+  readonly failed?: () => void;
+  /** Shows in the page what the backend has against the request, in place of the message. */
+  readonly refused?: (errors: ValidationErrors) => void;
+}
+
+/**
+ * A call that changes deliveries, made with the page whose button runs it:
+ * `const start = deliveryCommand(env, "changeTripStatus")`, then `start.run({ tripId, tripStatus: "InProgress" })`.
+ * Store and staff hear of its outcome by themselves, also when the page has gone; the reactions only concern the page.
+ * While one runs, a change waits for its turn, and what makes something new isn't sent again.
+ */
+export function deliveryCommand<N extends CommandName>(
+  { backend, deliveryStore, networkError }: Pick<Session, "backend" | "deliveryStore" | "networkError">,
+  name: N,
+  { done, failed, refused }: Reactions<ResultOf<N>> = {},
+): Call<Request<Methods[N]>> {
+  type Q = Request<Methods[N]>;
+  type Made = { readonly result: ResultOf<N>; readonly stateUpdate: StateUpdate };
+  type Sent = Result<Result<StateUpdate | Made, ValidationErrors>, string>;
+  // The compiler doesn't see that the rows of both tables belong together.
+  const send = backend[name] as (request: Q, signal: AbortSignal) => Promise<Sent>;
+  const effect = effects[name] as (request: Q, state: DeliveryState) => ResultOf<N> | false | undefined;
+  const schema = methods[name].request as unknown as Schema<Q>;
+
+  const tell = (failure: CommandFailure): void => networkError(commandFailureText(failure));
+  const call = newCall<Q, ResultOf<N>, CommandFailure>(
+    async (request, signal) => {
+      const answer = commandResult(await send(request, signal));
+      if (!answer.ok) {
+        startTask(deliveryStore.syncNow); // it may have taken effect all the same
+        return answer;
+      }
+      const { value } = answer;
+      deliveryStore.syncWith("stateUpdate" in value ? value.stateUpdate : value);
+      return { ok: true, value: "result" in value ? value.result : (true as ResultOf<N>) };
+    },
+    {
+      tell,
+      failed(failure) {
+        if (failure.tag === "Refused" && refused) refused(failure.contents);
+        else tell(failure);
+        failed?.();
+      },
+      ...(done && { done }),
+      effect: (request) => deliveryStore.state.map((state) => effect(request, state) || undefined),
+    },
+  );
+
+  const idle = call.isRunning.map((isRunning) => (isRunning ? undefined : true));
+  let last: Q;
+  function runInTurn(request: Q): void {
+    if (call.isRunning.read()) onceJustDyn(() => runInTurn(request), idle);
+    else call.run(request);
+  }
+  return {
+    isRunning: call.isRunning,
+    run(request) {
+      if (call.isRunning.read() && (creating.includes(name) || equal(schema, request, last))) return;
+      last = request;
+      runInTurn(request);
+    },
+  };
+}
