@@ -1,4 +1,5 @@
 import { text } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { whenDyn } from "../fennic/dom/dynWidget.ts";
 import { withClass } from "../fennic/dom/props.ts";
 import type { Call } from "../fennic/call.ts";
@@ -16,13 +17,20 @@ interface SaveFooterOptions {
   readonly save: Call;
   /** Not before all is there that a save would replace. */
   readonly canSave: Dynamic<boolean>;
+  /** On the button that saves; "Save" unless given. */
+  readonly confirm?: string;
+  readonly confirmProps?: readonly Prop[];
+  readonly cancelProps?: readonly Prop[];
 }
 /** The footer of a page that edits something. It stands beside the page's main content, not in it. */
-export const saveFooter = ({ cancel, save: { run, isRunning }, canSave }: SaveFooterOptions): void =>
+export function saveFooter(options: SaveFooterOptions): void {
+  const { cancel, canSave, confirm = translateText("generic.save"), confirmProps = [], cancelProps = [] } = options;
+  const { run, isRunning } = options.save;
   fixedFooter(alwaysTrue, "SpaceBetween", () => {
     whenDyn(isRunning, mdcIndeterminateProgress);
-    mdcTextButton(cancel, [], () => text(translateText("generic.cancel")));
+    mdcTextButton(cancel, cancelProps, () => text(translateText("generic.cancel")));
     const isDisabled = combine(canSave, isRunning, (can, runs) => !can || runs);
-    const props = [withClass("mdc-button--raised"), disabledWhen(isDisabled)];
-    mdcButton(run, { icons: leadingIcon(iconCheck), props }, () => text(translateText("generic.save")));
+    const props = [withClass("mdc-button--raised"), disabledWhen(isDisabled), ...confirmProps];
+    mdcButton(run, { icons: leadingIcon(iconCheck), props }, () => text(confirm));
   });
+}

@@ -73,7 +73,7 @@ async function answered(call: Task<void>, complaint: string, signal: AbortSignal
 const log = (text: string): void => debugLog(`[Print.Bluetooth] ${text}`);
 
 /** Connects to a Bluetooth device in turn and disconnects again, however the action ends. */
-function withBluetoothConnection<T>(
+export function withBluetoothConnection<T>(
   bluetooth: Pick<BluetoothSerial, "connect" | "disconnect">,
   address: string,
   action: Task<T>,

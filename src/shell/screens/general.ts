@@ -3,10 +3,27 @@ import { captureUserReportedErrorMessage } from "../../device/crashReports.ts";
 import { helpPage } from "../../features/help/helpPage.ts";
 import { licensesPage } from "../../features/help/licensesPage.ts";
 import { reportErrorPage } from "../../features/help/reportErrorPage.ts";
+import { legacyPrintingSection } from "../../features/printing/settings/legacyPrintingSection.ts";
+import { managedPrintersSection } from "../../features/printing/settings/managedPrintersSection.ts";
 import { settingsPage } from "../../features/settings/settingsPage.ts";
 import { takeawaySettings } from "../../features/takeaway/settingsSection.ts";
+import type { Main } from "../main/main.ts";
 import { sandboxPage } from "../sandboxPage.ts";
 import { screens } from "./screenRows.ts";
+
+/** The account's printers, or this device's own way to print. */
+function printingSettings(main: Main): void {
+  const { print, router } = main;
+  if (print.hasPrinterManagementFeature) {
+    return managedPrintersSection({
+      ...main,
+      addPrinter: () => router.navigateForward({ tag: "AddPrinter", printerType: undefined }),
+      editPrinter: (printerId) => router.navigateForward({ tag: "PrinterDetails", printerId }),
+    });
+  }
+  if (print.legacyPrintSettings.printBackend.read() === undefined) return;
+  legacyPrintingSection({ ...main, navigateToHelp: () => router.navigateForward({ tag: "Help" }) });
+}
 
 export const rows = screens({
   Help: (_, main) =>
@@ -21,6 +38,7 @@ export const rows = screens({
       ...main,
       editKdsSettings: () => main.router.navigateForward({ tag: "KdsSettings" }),
       deviceSections() {
+        printingSettings(main);
         takeawaySettings(main.takeaway);
       },
     }),

@@ -1,0 +1,108 @@
+import { expect, test, vi } from "vitest";
+import { idleDevice } from "../../../device/mobileDevice.ts";
+import { constDyn } from "../../../fennic/dynamic.ts";
+import { RestaurantId } from "../../../model/ids.ts";
+import type { Printer } from "../../../model/printing/printer.ts";
+import { build, dialogOpened, find, texts } from "../../../ui/testPage.fixture.ts";
+import type { PageLayout } from "../../../ui/pageLayout.ts";
+import { printerDetailsPage } from "./printerDetailsPage.ts";
+import { printerPage } from "./printerPage.fixture.ts";
+
+const [lipa, dab, elsewhere] = [RestaurantId(7), RestaurantId(9), RestaurantId(50)];
+
+function open(fields?: Partial<Printer>) {
+  const page = printerPage(fields);
+  const { answer, done, env } = page;
+  const layout = (): PageLayout =>
+    printerDetailsPage({
+      ...env,
+      backend: {
+        ...page.backend,
+        assignPrinterToRestaurants: ({ restaurantIds }) =>
+          answer((printer) => ({ ...printer, restaurants: restaurantIds })),
+        claimPrinterForTerminal: () => answer((printer) => printer),
+        deletePrinter: () => answer(() => undefined),
+      },
+      device: { ...idleDevice, supportedPrinters: ["VoucherNetwork"] },
+      menuStore: { menusFull: constDyn(new Map()) },
+      restaurants: [
+        { id: lipa, name: "Pod Lipą", vekInvoicingEnabled: false },
+        { id: dab, name: "Pod Dębem", vekInvoicingEnabled: false },
+      ],
+      editConnection: (type) => done.push(type),
+      editDishes: (id) => done.push(`dishes ${id}`),
+      editPrintoutSettings: (id) => done.push(`printout ${id}`),
+    });
+  build(() => {
+    const { body, toolbar } = layout();
+    toolbar!.extraButtons();
+    body();
+  });
+  return page;
+}
+const row = (name: string): HTMLElement =>
+  [...document.querySelectorAll<HTMLElement>("main .mdc-list-item")].find(({ innerText }) =>
+    innerText.startsWith(name),
+  )!;
+const press = (dialog: HTMLElement, name: string): void =>
+  [...dialog.querySelectorAll<HTMLElement>("button, label")]
+    .find(({ innerText }) => innerText.trim() === name)!
+    .click();
+
+test("restaurants of others stay assigned, and none at all is refused", async () => {
+  const { done, failures, stored } = open({ restaurants: [elsewhere, lipa] });
+  expect(row("Printer in restaurants").innerText).toContain("Pod Lipą");
+  expect(row("Pod Lipą").innerText).toContain("No dishes");
+  expect(row("Pod Dębem")).toBeUndefined();
+  row("Printer in restaurants").click();
+  const dialog = await dialogOpened();
+  press(dialog, "Pod Lipą");
+  press(dialog, "Confirm");
+  expect(done).toEqual(["Printer has to be assigned to at least one restaurant"]);
+  press(dialog, "Pod Dębem");
+  failures.push("Offline");
+  press(dialog, "Confirm");
+  await vi.waitFor(() => expect(done.at(-1)).toBe("Offline"));
+  press(dialog, "Confirm");
+  await vi.waitFor(() => expect(stored.read()!.restaurants).toEqual([dab, elsewhere]));
+  await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+  expect(row("Printer in restaurants").innerText).toContain("Pod Dębem");
+});
+
+test("leaves once the printer is gone, also when the answer says that there was none", async () => {
+  const { done, failures, stored } = open();
+  find("[data-testid=Delete]").click();
+  const dialog = await dialogOpened();
+  failures.push("Offline");
+  press(dialog, "Remove");
+  await vi.waitFor(() => expect(done).toEqual(["Offline"]));
+  expect(dialog.isConnected).toBe(true);
+  stored.write(undefined); // the browser has repeated the call
+  await vi.waitFor(() => expect(done).toEqual(["Offline", "exit"]));
+});
+
+const ident = "AA:01";
+test.each<[Printer["info"], string, string, boolean]>([
+  [
+    { tag: "FiscalNetworkPrinter", host: "10.0.0.7", port: 6666, protocol: "Posnet" },
+    "Fiscal printer (as voucher)\nPosnet 10.0.0.7:6666",
+    "FiscalNetwork",
+    false,
+  ],
+  [
+    { tag: "VoucherNetworkPrinter", host: "10.0.0.6", port: 9100, charactersPerLine: 32 },
+    "Network printer\n10.0.0.6:9100",
+    "VoucherNetwork",
+    true,
+  ],
+  [{ tag: "SystemPrinter", ident }, "USB printer (local)\nAA:01", "System", false],
+  [{ tag: "BluetoothPrinter", ident }, "Bluetooth printer\nAA:01", "Bluetooth", false],
+])("how it is reached: %o", (info, text, type, isOperated) => {
+  const { done } = open({ info });
+  const [connection] = texts("main .list__col--main");
+  expect(connection).toBe(text);
+  find("main a").click();
+  expect(done).toEqual([type]);
+  expect(row("Operated by").innerText).toContain(isOperated ? "this device" : "other device");
+  expect(row("Operated by").matches("a")).toBe(isOperated);
+});

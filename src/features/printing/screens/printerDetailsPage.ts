@@ -1,0 +1,296 @@
+import type { Backend } from "../../../backend/backend.ts";
+import { int } from "../../../core/schema.ts";
+import { startTask } from "../../../core/task.ts";
+import { newCall } from "../../../fennic/call.ts";
+import type { Call } from "../../../fennic/call.ts";
+import { unlessDyn, whenDyn, whenJustDyn } from "../../../fennic/dom/dynWidget.ts";
+import { withClass } from "../../../fennic/dom/props.ts";
+import { combine, constDyn } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { focusRef, newRef, Ref } from "../../../fennic/ref.ts";
+import { translateText, translateWith } from "../../../i18n/texts.ts";
+import type { RestaurantId } from "../../../model/ids.ts";
+import { printablesSelectionSource } from "../../../model/kitchen/selectItems.ts";
+import type {
+  Printables,
+  Printer,
+  PrinterForAccount,
+  PrinterInfo,
+  PrinterType,
+} from "../../../model/printing/printer.ts";
+import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
+import { makeSimpleDialog } from "../../../ui/dialog.ts";
+import { container, mainContent } from "../../../ui/elements.ts";
+import { iconDelete } from "../../../ui/icons.ts";
+import { confirmDialog } from "../../../ui/messageBox.ts";
+import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
+import type { PageLayout } from "../../../ui/pageLayout.ts";
+import { selectDialog } from "../../../ui/selectDialog.ts";
+import {
+  settingsListItem,
+  settingsNavigationItem,
+  settingsSection,
+  settingsSwitchItem,
+} from "../../../ui/settingsItems.ts";
+import { toolbarIconButton } from "../../../ui/toolbar.ts";
+import { countSelectedProducts } from "../../kitchen/dishSelection.ts";
+import type { DishChoice } from "../../kitchen/dishSelection.ts";
+import type { Session } from "../../session.ts";
+import { printerServesRestaurant } from "../printers/printerStore.ts";
+import type { PrintService } from "../printService.ts";
+import { canOperate, printerTypeLabel, printerTypeOf } from "../settings/printerKinds.ts";
+import { editPrinter } from "./printerChange.ts";
+import { restaurantsDialog } from "./restaurantsDialog.ts";
+import type { RestaurantsDialogEnv } from "./restaurantsDialog.ts";
+
+export interface PrinterDetailsPageEnv
+  extends RestaurantsDialogEnv, Pick<Session, "device" | "globalInfo">, Pick<DishChoice<never>, "menuStore"> {
+  readonly backend: RestaurantsDialogEnv["backend"] & Pick<Backend, "claimPrinterForTerminal" | "deletePrinter">;
+  readonly print: Pick<PrintService, "changePrinter" | "lookupAccountPrinter">;
+  readonly restaurants: readonly Pick<RestaurantInfo, "id" | "name" | "vekInvoicingEnabled">[];
+  /** To the settings. */
+  readonly exit: () => void;
+  /** Opens the form that a printer of this type has. */
+  readonly editConnection: (type: PrinterType) => void;
+  readonly editDishes: (restaurant: RestaurantId) => void;
+  readonly editPrintoutSettings: (restaurant: RestaurantId) => void;
+}
+
+// What it prints besides orders
+
+type Duties = Required<
+  Pick<Printables, "printsCategoryReports" | "printsInvoices" | "printsReports" | "printsSalesReports">
+>;
+type DutyOf<K extends keyof Duties> = NonNullable<Duties[K]>;
+
+/** What staff want, as long as it is being saved; else what the printer does. */
+function duty<K extends keyof Duties>(
+  env: PrinterDetailsPageEnv,
+  printer: Dynamic<Printer>,
+  name: K,
+  absent: DutyOf<K>,
+): Ref<DutyOf<K>> {
+  const wanted = newRef<{ readonly value: DutyOf<K> } | undefined>(undefined);
+  const stored = printer.map(({ printables }) => (printables[name] ?? absent) as DutyOf<K>);
+  const shown = combine(wanted.dynamic, stored, (wish, value) => (wish ? wish.value : value));
+  return new Ref(shown, (f) => {
+    const wish = { value: f(shown.read()) };
+    wanted.write(wish);
+    const change = ({ printables, ...rest }: Printer): Printer => ({
+      ...rest,
+      printables: { ...printables, [name]: wish.value },
+    });
+    startTask(async () => {
+      try {
+        const saved = await editPrinter(env, change);
+        if (!saved.ok) env.networkError(saved.error);
+      } finally {
+        if (wanted.read() === wish) wanted.write(undefined);
+      }
+    });
+  });
+}
+
+function invoiceRows(env: PrinterDetailsPageEnv, printer: Dynamic<Printer>): void {
+  const copies = duty(env, printer, "printsInvoices", 0);
+  const isOn = focusRef({ get: (count) => count > 0, set: (_, on) => (on ? 1 : 0) }, copies);
+  const title = translateText("views.settings.printing.printer.invoicesCopies");
+  const chooseCopies = makeSimpleDialog((closeDialog) =>
+    selectDialog({
+      keys: int,
+      options: constDyn([1, 2]),
+      initialValue: copies.read(),
+      display: String,
+      isValid: () => true,
+      selected(count) {
+        copies.write(count);
+        closeDialog();
+      },
+      closeDialog,
+      title,
+      description() {},
+      confirm: translateText("generic.confirm"),
+      testId: "InvoicesCopies.SelectDialog",
+    }),
+  );
+  settingsSwitchItem({
+    title: translateText("views.settings.printing.printer.invoicesPrinter"),
+    secondary: translateText("views.settings.printing.printer.invoicesPrinterDescription"),
+    value: isOn,
+  });
+  whenDyn(isOn.dynamic, () =>
+    settingsNavigationItem({
+      id: "Printer.invoicesCopies",
+      title,
+      secondary: copies.dynamic.map(String),
+      run: chooseCopies,
+    }),
+  );
+}
+
+// How it is reached, and by whom
+
+function connectionText(info: PrinterInfo): string {
+  switch (info.tag) {
+    case "FiscalNetworkPrinter":
+      return `${info.protocol} ${info.host}:${info.port}`;
+    case "VoucherNetworkPrinter":
+      return `${info.host}:${info.port}`;
+    case "SystemPrinter":
+    case "BluetoothPrinter":
+      return info.ident;
+  }
+}
+
+function operationRow(env: PrinterDetailsPageEnv, found: Dynamic<PrinterForAccount>): void {
+  const { accountId, backend, device, networkError, print, printerId } = env;
+  const claim: Call = newCall(
+    () =>
+      print.changePrinter(printerId, (_, signal) => backend.claimPrinterForTerminal({ accountId, printerId }, signal)),
+    { tell: networkError },
+  );
+  const remote = translateText("views.settings.printing.printer.operatedRemote");
+  const local = translateText("views.settings.printing.printer.operatedLocal");
+  const makeLocal = translateText("views.settings.printing.printer.operatedMakeLocal");
+  const canClaim = found.map(({ printer }) => canOperate(device, printer.info));
+  whenDyn(canClaim, () =>
+    settingsNavigationItem({
+      id: "Printer.claim",
+      title: found.map(({ operatedByThisTerminal: isOwn }) => (isOwn ? local : remote)),
+      secondary: found.map(({ operatedByThisTerminal: isOwn }) => (isOwn ? "" : makeLocal)),
+      run: claim.run,
+    }),
+  );
+  unlessDyn(canClaim, () => settingsListItem({ title: remote }));
+}
+
+const reports = [
+  ["printsReports", "reportsPrinter"],
+  ["printsSalesReports", "salesReport"],
+  ["printsCategoryReports", "categoryReport"],
+] as const;
+
+function details(env: PrinterDetailsPageEnv, found: Dynamic<PrinterForAccount>): void {
+  const { editConnection, restaurants } = env;
+  const printer = found.map((one) => one.printer);
+  const type = printer.map(({ info }) => printerTypeOf(info));
+  settingsNavigationItem({
+    id: "Printer.connection",
+    title: type.map(printerTypeLabel),
+    secondary: printer.map(({ info }) => connectionText(info)),
+    run: () => editConnection(type.read()),
+  });
+  const nameOf = new Map(restaurants.map(({ id, name }) => [id, name]));
+  const chooseRestaurants = restaurantsDialog(env);
+  settingsNavigationItem({
+    id: "Printer.restaurants",
+    title: translateText("print.restaurants.assignedRestaurants"),
+    secondary: printer.map(({ restaurants: ids = [] }) => ids.flatMap((id) => nameOf.get(id) ?? []).join(", ")),
+    run: () => chooseRestaurants(printer.read().restaurants ?? []),
+  });
+  operationRow(env, found);
+  for (const [name, key] of reports) {
+    settingsSwitchItem({
+      title: translateText(`views.settings.printing.printer.${key}`),
+      secondary: translateText(`views.settings.printing.printer.${key}Description`),
+      value: duty(env, printer, name, false),
+    });
+  }
+  if (restaurants.some(({ vekInvoicingEnabled }) => vekInvoicingEnabled)) invoiceRows(env, printer);
+}
+
+// What it prints of orders
+
+const countText = (count: number): string =>
+  count === 0
+    ? translateText("views.settings.printing.noDishes")
+    : translateWith("views.settings.printing.selectedDishesCount", { count: String(count) });
+
+function dishes({ editDishes, menuStore, restaurants }: PrinterDetailsPageEnv, printer: Dynamic<Printer>): void {
+  const selection = printer.map(({ printables }) => printables);
+  for (const { id, name } of restaurants) {
+    const count = countSelectedProducts({ source: printablesSelectionSource, selection, menuStore, restaurantId: id });
+    whenDyn(
+      printer.map((one) => printerServesRestaurant([id], one)),
+      () =>
+        settingsNavigationItem({
+          id: `Printer.dishes.${id}`,
+          title: name,
+          secondary: count.map(countText),
+          run: () => editDishes(id),
+        }),
+    );
+  }
+}
+
+function sections(env: PrinterDetailsPageEnv, found: Dynamic<PrinterForAccount>): void {
+  const { editPrintoutSettings, restaurants } = env;
+  settingsSection(translateText("views.settings.printing.printer.details"), () => details(env, found));
+  settingsSection(translateText("views.settings.printing.printer.dishesList"), () =>
+    dishes(
+      env,
+      found.map(({ printer }) => printer),
+    ),
+  );
+  settingsSection(translateText("views.settings.printing.printer.settings"), () => {
+    const [first] = restaurants;
+    if (!first) return;
+    settingsNavigationItem({
+      id: "Printer.printoutSettings",
+      title: translateText("views.settings.printing.printer.printoutSettings"),
+      secondary: translateText("views.settings.printing.printer.printoutSettingsDescription"),
+      run: () => editPrintoutSettings(first.id),
+    });
+  });
+}
+
+/** Asks before it deletes the printer. One that is gone from the list has been deleted, whatever the answer was. */
+function deleteDialog(env: PrinterDetailsPageEnv, found: Dynamic<PrinterForAccount | undefined>): () => void {
+  const { accountId, backend, exit, networkError, print, printerId } = env;
+  const deletion: Call = newCall(
+    async () => {
+      const answer = await print.changePrinter(printerId, (_, signal) =>
+        backend.deletePrinter({ accountId, printerId }, signal),
+      );
+      return answer.ok ? { ok: true, value: true } : answer;
+    },
+    { tell: networkError, done: exit, effect: () => found.map((one) => (one ? undefined : true)) },
+  );
+  const labels = {
+    header: translateText("views.settings.printing.printer.confirmDelete"),
+    accept: translateText("generic.remove"),
+    cancel: translateText("generic.cancel"),
+    testId: "DeletePrinterDialog",
+  };
+  return makeSimpleDialog((cancel) => confirmDialog(labels, { accept: deletion.run, cancel }));
+}
+
+/** One of the account's printers: how it is reached, which restaurants it is for and what it prints. */
+export function printerDetailsPage(env: PrinterDetailsPageEnv): PageLayout {
+  const { exit, globalInfo, print, printerId } = env;
+  const found = print.lookupAccountPrinter(printerId);
+  const askToDelete = deleteDialog(env, found);
+  return pageWithToolbar({
+    toolbar: {
+      ...defaultToolbar(globalInfo),
+      title: found.map((one) => one?.printer.name ?? ""),
+      button: constDyn("Back"),
+      navigationButtonClicked: exit,
+      extraButtons: () =>
+        whenDyn(
+          found.map((one) => one !== undefined),
+          () =>
+            toolbarIconButton({
+              title: translateText("generic.remove"),
+              icon: iconDelete,
+              testId: "Delete",
+              action: askToDelete,
+            }),
+        ),
+    },
+    body: () =>
+      mainContent([withClass("background")], () =>
+        container([withClass("container--limited")], () => whenJustDyn(found, (printer) => sections(env, printer))),
+      ),
+  });
+}

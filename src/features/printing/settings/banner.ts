@@ -1,0 +1,40 @@
+import "../printing.css";
+import { bool } from "../../../core/schema.ts";
+import type { Storage } from "../../../core/storage.ts";
+import { el, text } from "../../../fennic/dom/builder.ts";
+import { unlessDyn } from "../../../fennic/dom/dynWidget.ts";
+import { withClass } from "../../../fennic/dom/props.ts";
+import { persistentRef } from "../../../fennic/persistent.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import { iconButton } from "../../../ui/buttons.ts";
+import { listCol, listItemText, paragraph } from "../../../ui/elements.ts";
+import { icon } from "../../../ui/icon.ts";
+import { iconClose, iconPrintingBanner } from "../../../ui/icons.ts";
+import { actionLink } from "../../../ui/link.ts";
+import { listItemLink } from "../../../ui/listItems.ts";
+
+const advantages = ["secondaryListItem1", "secondaryListItem2", "secondaryListItem3"] as const;
+
+/** Tells what printers kept by the backend can do, until this person has closed it. */
+export function printingManagementBanner(storage: Storage, navigateToHelp: () => void): void {
+  const dismissed = persistentRef(bool, storage, "printing-management-banner-dismissed", false);
+  const dismiss = (event: MouseEvent): void => {
+    event.preventDefault();
+    event.stopPropagation();
+    dismissed.write(true);
+  };
+  unlessDyn(dismissed.dynamic, () =>
+    listItemLink(actionLink(navigateToHelp), [withClass("printing-banner")], () => {
+      listCol(() => icon(iconPrintingBanner));
+      listCol([withClass("list__col--main")], () => {
+        listItemText(() => text(translateText("views.settings.printing.banner.primaryHeader")));
+        el("ul", [], () => {
+          for (const key of advantages)
+            el("li", [], () => text(translateText(`views.settings.printing.banner.${key}`)));
+        });
+        paragraph(() => text(translateText("views.settings.printing.banner.secondaryText")));
+      });
+      listCol(() => iconButton(dismiss, { icon: iconClose, name: translateText("generic.close") }));
+    }),
+  );
+}

@@ -1,0 +1,112 @@
+import { expect, test, vi } from "vitest";
+import { memoryStorage } from "../../../core/storage.ts";
+import { idleDevice } from "../../../device/mobileDevice.ts";
+import type { MobileDevice } from "../../../device/mobileDevice.ts";
+import { constDyn } from "../../../fennic/dynamic.ts";
+import { newRef } from "../../../fennic/ref.ts";
+import type { FiscalConnection } from "../../../model/fiscal/fiscalConnection.ts";
+import { PrinterId, RestaurantId } from "../../../model/ids.ts";
+import type { PrintBackend } from "../../../model/printing/hostPrinters.ts";
+import type { Printer, PrinterForAccount } from "../../../model/printing/printer.ts";
+import { build, dialogOpened, find, texts } from "../../../ui/testPage.fixture.ts";
+import { loadLegacyPrintSettings } from "../service/legacyPrintSettings.ts";
+import { legacyPrintingSection } from "./legacyPrintingSection.ts";
+import { managedPrintersSection } from "./managedPrintersSection.ts";
+
+const rows = (): readonly string[] => texts(".mdc-list-item__text");
+const press = (id: string): void => find(`[data-field-id="${id}"]`).click();
+
+function openLegacy(backends: readonly PrintBackend["tag"][], bluetooth: Partial<MobileDevice["bluetooth"]> = {}) {
+  const storage = memoryStorage();
+  const connection = newRef<FiscalConnection | undefined>(undefined);
+  const navigateToHelp = vi.fn<() => void>();
+  const settings = build(() => {
+    const legacyPrintSettings = loadLegacyPrintSettings(
+      backends.map((tag) => ({ tag })),
+      storage,
+    );
+    legacyPrintingSection({
+      userStorage: storage,
+      device: { ...idleDevice, bluetooth: { ...idleDevice.bluetooth, ...bluetooth } },
+      print: { legacyPrintSettings, printReport: async () => {} },
+      fiscalizationSettings: { connection },
+      restaurants: [{ vekInvoicingEnabled: true }],
+      navigateToHelp,
+    });
+    return legacyPrintSettings;
+  });
+  return { connection, navigateToHelp, settings, storage };
+}
+
+test("the device's own printing shows what its way to print has", () => {
+  const { connection, navigateToHelp, settings, storage } = openLegacy(["WebPrint"]);
+  find(".printing-banner button").click();
+  expect(navigateToHelp).not.toHaveBeenCalled();
+  expect(storage.items.get("printing-management-banner-dismissed")).toBe("true");
+  expect(rows()).toEqual(["Automatic printout", "Test printout", "Invoices"]);
+  settings.printInvoices.write(true);
+  expect(rows()).toHaveLength(3); // the browser's dialog asks for the copies
+  connection.write({ tag: "Novitus", host: "10.0.0.5", port: 6001, cashDrawerEnabled: undefined });
+  settings.printBackend.write({ tag: "FiscalPrinter" });
+  expect(rows()).toEqual([
+    "Print driver",
+    "Automatic printout",
+    "Number of order copies",
+    "Test printout",
+    "Invoices",
+    "Number of invoice copies",
+  ]);
+  connection.write({ tag: "Dummy" });
+  expect(rows()[0]).toBe("Automatic printout");
+});
+
+test("a Bluetooth printer is stored once it has answered", async () => {
+  const connect = vi.fn<MobileDevice["bluetooth"]["connect"]>(async () => {});
+  connect.mockRejectedValueOnce(new Error("Out of reach"));
+  const ticket = { name: "Ticket printer", address: "00:01" };
+  const found = { list: async () => [ticket], discoverUnpaired: () => new Promise<never>(() => {}), connect };
+  const { settings } = openLegacy(["BluetoothPrinter"], found);
+  expect(rows().slice(1)).toEqual(["Printer"]);
+  press("Settings.Print.changeBluetoothPrinter");
+  const dialog = await dialogOpened();
+  const choose = () => vi.waitFor(() => find("#print-dialog a").click());
+  await choose();
+  await vi.waitFor(() => expect(dialog.innerText).toContain("Out of reach"));
+  expect(settings.selectedBluetoothPrinter.read()).toBeUndefined();
+  await choose();
+  await vi.waitFor(() => expect(settings.selectedBluetoothPrinter.read()).toEqual(ticket));
+  expect(rows()).toContain("Automatic printout");
+
+  press("Settings.Print.editNumberOfCopies");
+  await dialogOpened();
+  find("#number-of-copies-2").click();
+  expect(settings.numCopies.read()).toBe(3);
+  await vi.waitFor(() => expect(document.querySelector(".mdc-dialog")).toBeNull());
+});
+
+const served = RestaurantId(1);
+const printer = (id: number, name: string, restaurants?: readonly RestaurantId[]): PrinterForAccount => ({
+  operatedByThisTerminal: false,
+  printer: { id: PrinterId(id), name, restaurants, info: { tag: "SystemPrinter", ident: "LPT1" } } as Printer,
+});
+test.each<[string, Partial<MobileDevice>, readonly PrinterForAccount[], readonly string[]]>([
+  ["a browser without printers", {}, [], ["No printers"]],
+  ["a browser", {}, [printer(1, "Bar")], ["Bar"]],
+  [
+    "a device that reaches printers",
+    { supportedPrinters: ["System"] },
+    [printer(1, "Bar"), printer(2, "Kitchen", [served]), printer(3, "Elsewhere", [RestaurantId(2)])],
+    ["Add new printer", "Bar", "Kitchen"],
+  ],
+])("printers of the account on %s", (_, device, printers, expected) => {
+  build(() =>
+    managedPrintersSection({
+      device: { ...idleDevice, ...device },
+      print: { filterPrinters: (isIn) => constDyn(printers.filter(isIn)) },
+      restaurants: [{ id: served }],
+      addPrinter() {},
+      editPrinter() {},
+    }),
+  );
+  expect(rows()).toEqual(expected);
+});
