@@ -12,6 +12,8 @@ export const builtProgram = (): string => process.env["BUILT_PROGRAM"]!;
 interface TerminalOptions {
   /** The route to open after the login; without one the person's own first screen. */
   readonly at?: string;
+  /** The simulated host; without one the desktop shell. */
+  readonly host?: string;
   readonly viewport?: ViewportSize;
   readonly locale?: string;
   /** Gets the page before anything is loaded. */
@@ -43,13 +45,13 @@ export async function openTerminal(path = "/") {
   /** What has failed unnoticed on the terminals of `openAs`. */
   const errors: string[] = [];
   /** A further person's terminal: a window and a storage of its own, since pages behind others draw once a second. */
-  async function openAs(name: string, { at, prepare, ...options }: TerminalOptions = {}): Promise<Page> {
+  async function openAs(name: string, { at, host, prepare, ...options }: TerminalOptions = {}): Promise<Page> {
     const { loginCode } = world.staff.all().find((member) => member.name === name)!;
     const terminal = await newPage({ viewport: { width: 1280, height: 800 }, ...options });
     terminal.setDefaultTimeout(8000); // else the test ends without a word on what was missing
     terminal.on("pageerror", ({ message }) => errors.push(message));
     await prepare?.(terminal);
-    await terminal.goto(`/#Login?authCode=${loginCode}`);
+    await terminal.goto(`/${host === undefined ? "" : `?host=${host}`}#Login?authCode=${loginCode}`);
     await terminal.locator("#main-content").waitFor();
     if (at !== undefined) await terminal.evaluate((hash) => (window.location.hash = hash), at);
     return terminal;

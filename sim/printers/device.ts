@@ -31,7 +31,7 @@ export interface Faults {
   /** The tax repository doesn't take the daily report. */
   readonly reportRefused: boolean;
 }
-const noFaults: Faults = {
+export const noFaults: Faults = {
   off: false,
   late: 0,
   breakAfter: undefined,

@@ -15,11 +15,10 @@ import { VatId } from "../../src/model/ids.ts";
 import type { World } from "../world.ts";
 import { vatLetters } from "./fiscalMemory.ts";
 import type { PaperReceipt, VatSums } from "./fiscalMemory.ts";
-import { dailyReportRows, receiptRows } from "./fiscalRows.ts";
+import { dailyReportRows, piecesToPrint, receiptRows } from "./fiscalRows.ts";
 import { FiscalWorks, receiptSum, vatSums } from "./fiscalWorks.ts";
 import { HttpDevice } from "./httpDevice.ts";
 import type { HttpAnswer, HttpRequest } from "./httpDevice.ts";
-import { piecesToPrint } from "./registerPaper.ts";
 
 /** Who may use the register; terminals learn it from the backend. */
 export const registerAccount = { orgNip: VatId("5260001246"), vendorId: "simulated-vendor" };

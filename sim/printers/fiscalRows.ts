@@ -1,4 +1,6 @@
 import { additiveAbs, additiveNegate, Money } from "../../src/core/money.ts";
+import { encodeCodePage852 } from "../../src/features/printing/render/characters.ts";
+import { padSideBySide } from "../../src/features/printing/render/textLayout.ts";
 import { vatLetters } from "./fiscalMemory.ts";
 import type { PaperDiscount, PaperReceipt, VatSums } from "./fiscalMemory.ts";
 import { vatSums } from "./fiscalWorks.ts";
@@ -34,3 +36,17 @@ export const dailyReportRows = (receipts: number, sums: VatSums, day?: string): 
   ["Paragony", String(receipts)],
   ...sumRows(sums),
 ];
+
+/**
+ * What the virtual cash register, which has no printer, tells the terminal to print on its own: bytes for so many characters a
+ * line, in two pieces whose numbers would swap them if taken as texts.
+ */
+export function piecesToPrint(width: number, rows: readonly Row[]): ReadonlyMap<number, string> {
+  const lines = rows.map(([left, right]) => (right === undefined ? left : padSideBySide(width, left, right)));
+  const bytes = Buffer.from(encodeCodePage852(`${lines.join("\n")}\n`));
+  const half = bytes.length >> 1;
+  return new Map([
+    [10, bytes.subarray(half).toString("base64")],
+    [9, bytes.subarray(0, half).toString("base64")],
+  ]);
+}

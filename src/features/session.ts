@@ -24,6 +24,7 @@ import type { ServingLocationsStore } from "../stores/servingLocationsStore.ts";
 import type { GlobalInfo } from "../ui/globalInfo.ts";
 import type { Message } from "../ui/messageBox.ts";
 import type { SnackbarAction } from "../ui/snackbar.ts";
+import type { FiscalServices } from "./fiscal/fiscalServices.ts";
 import type { FiscalizationSettings } from "./fiscal/fiscalSettings.ts";
 import type { PrintService } from "./printing/printService.ts";
 
@@ -100,6 +101,7 @@ export interface Session extends Pick<StaffInfo, OfStaff> {
   /** Some restaurant issues fiscal receipts. */
   readonly fiscalizationEnabled: boolean;
   readonly fiscalizationSettings: FiscalizationSettings;
+  readonly fiscal: FiscalServices;
   /** The VAT class of delivery charges. */
   readonly deliveryVatRate: VatRate;
   /** Empty when the backend has none, or doesn't answer. */

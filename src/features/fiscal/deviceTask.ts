@@ -1,8 +1,10 @@
 import type { Result } from "../../core/result.ts";
-import { withTimeout } from "../../core/task.ts";
+import { abortable, withTimeout } from "../../core/task.ts";
+import type { Task } from "../../core/task.ts";
 import { hostTimer } from "../../core/timer.ts";
 import { socketReceiveUntil, socketSendText, withTcpSocket } from "../../device/tcpSocket.ts";
 import type { TcpAddress } from "../../device/tcpSocket.ts";
+import { inWindowTurn } from "../../device/windowLocks.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { FiscalReceipt, ReceiptDiscountMode } from "../../model/fiscal/fiscalReceipt.ts";
 import { Refusal } from "./outcome.ts";
@@ -17,20 +19,51 @@ export interface DeviceLink {
   readonly updateStatus: (text: string) => void;
 }
 
+/** What a device says of a receipt that it has issued. */
+export interface IssuedReceipt {
+  readonly number?: string | undefined;
+  readonly url?: string;
+}
+/** What a device tells while it prints a receipt. */
+export interface ReceiptProgress {
+  /** From here on the receipt may come out, whatever is heard of it. */
+  readonly closing: () => void;
+  /** It is closed: whatever fails later, it must not be printed again. */
+  readonly issued: (receipt?: IssuedReceipt) => void;
+}
+
 /** What the receipt action needs to know of a family of devices. */
 export interface ReceiptDevice<Link> {
   readonly printerType: string;
   readonly discounts: ReceiptDiscountMode;
+  /** Refuses while a receipt is open. */
   readonly refuseWhenBusy?: (link: Link) => Promise<void>;
-  /** Calls `issued` when the receipt is closed: whatever fails later, it must not be printed again. */
+  /** Cancels the open receipt, if there is one. */
+  readonly cancelOpen?: (link: Link) => Promise<void>;
+  /** The number of the last receipt that the device has issued. */
+  readonly lastNumber?: (link: Link) => Promise<string | undefined>;
   readonly print: (
     link: Link,
     receipt: FiscalReceipt,
-    issued: () => void,
-  ) => Promise<{ readonly number?: string | undefined; readonly url?: string; readonly shown?: () => void }>;
+    progress: ReceiptProgress,
+  ) => Promise<IssuedReceipt & { readonly shown?: () => void }>;
+  /** Does what a failure has left undone of an issued receipt; false when that is nothing. */
+  readonly finish?: (link: Link) => Promise<boolean>;
   readonly openDrawer?: (link: Link) => Promise<void>;
   readonly reserveFailed: (text: string) => FiscalTaskError;
   readonly storeFailed: (text: string) => FiscalTaskError;
+}
+
+const lastTurns = new Map<string, Promise<unknown>>();
+/** A printer serves one connection: each task waits until all earlier ones at its address have ended. */
+function inPrinterTurn<T>({ host, port }: TcpAddress, task: Task<T>, signal: AbortSignal): Promise<T> {
+  const name = `fiscalPrinter:${host}:${port}`;
+  const turn = (lastTurns.get(name) ?? Promise.resolve()).then(() => inWindowTurn(name, task, signal));
+  lastTurns.set(
+    name,
+    turn.catch(() => {}),
+  );
+  return abortable(turn, signal);
 }
 
 /** Connects to a device and runs the task: a refusal ends it with its dialog, what else is raised passes on. */
@@ -41,8 +74,8 @@ export async function runDeviceTask<T>(
   signal: AbortSignal,
 ): Promise<Result<T, FiscalTaskError>> {
   const results: T[] = [];
-  try {
-    await withTcpSocket(
+  const connect: Task<void> = (inTurn) =>
+    withTcpSocket(
       address,
       async (connection, running) => {
         const send = (text: string): Promise<void> => socketSendText(text, connection, running);
@@ -58,8 +91,10 @@ export async function runDeviceTask<T>(
         }
         results.push(await task({ send, receive, updateStatus }));
       },
-      signal,
+      inTurn,
     );
+  try {
+    await inPrinterTurn(address, connect, signal);
   } catch (error) {
     if (error instanceof Refusal) return { ok: false, error: error.dialog };
     if (results.length === 0) throw error;

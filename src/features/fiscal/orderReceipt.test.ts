@@ -27,7 +27,7 @@ test.each(soldOrders)("receipt lines: $title", ({ order, lines }) => {
 
 test("a name keeps its VAT letter, whatever the device's limit", () => {
   const name = fiscalItemNameWithVat(`${"🍕".repeat(37)}abcde`, "VatA");
-  expect([40, 80, 2, 1].map(name)).toEqual([`${"🍕".repeat(37)}a.A`, `${"🍕".repeat(37)}abcde.A`, ".A", ".A"]);
+  expect([40, 80, 2, 1].map(name)).toEqual([`${"🍕".repeat(19)}.A`, `${"🍕".repeat(37)}abcd.A`, ".A", ".A"]);
 });
 
 const items = [[itemOf({ price: 100 })]];

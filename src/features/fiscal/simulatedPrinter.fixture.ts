@@ -9,8 +9,19 @@ import { startTask } from "../../core/task.ts";
 import { hostTimer } from "../../core/timer.ts";
 import { AccountId } from "../../core/uuid.ts";
 import { hostGlobals } from "../../device/hostGlobals.ts";
+import type { MobileDevice } from "../../device/mobileDevice.ts";
+import { fetchResult } from "../../device/nativeFetch.ts";
 import type { TcpAddress } from "../../device/tcpSocket.ts";
 import type { FiscalTaskError } from "./outcome.ts";
+
+/** As a host's native code does it. */
+export const fetchNatively: MobileDevice["fetch"] = ({ method, url, body = "{}" }, running) => {
+  const answer = fetch(url, method === "FetchGet" ? {} : { method: "POST", body });
+  return fetchResult(
+    answer.then(async (response) => ({ status: response.status, text: await response.text() })),
+    running,
+  );
+};
 
 type Runner<Link> = <T>(
   address: TcpAddress,

@@ -100,7 +100,7 @@ export function printDummyDailyReport(link: DummyLink): Promise<void> {
 export const dummyReceiptDevice: ReceiptDevice<DummyLink> = {
   printerType: "Dummy",
   discounts: "KeepReceiptDiscounts",
-  async print(link, receipt, issued) {
+  async print(link, receipt, { issued }) {
     link.updateStatus(translateText("receipt.progress.printing"));
     const printed = dummyReceiptText(receipt);
     console.log(printed);

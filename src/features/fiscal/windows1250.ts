@@ -13,4 +13,6 @@ export const encodeWindows1250 = (text: string): string => text.replace(/[\u0080
 export const withoutControls = (text: string): string =>
   Array.from(text, (character) => (character < " " ? "_" : character)).join("");
 
-export const firstCharacters = (count: number, text: string): string => Array.from(text).slice(0, count).join("");
+/** As much of the text as so many bytes hold. An emoji takes two, and is never halved. */
+export const firstCharacters = (count: number, text: string): string =>
+  text.slice(0, count).replace(/[\ud800-\udbff]$/, "");

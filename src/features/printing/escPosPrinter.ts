@@ -119,7 +119,7 @@ export async function withBluetoothPrinter<T>(
   await bluetooth.enable(signal); // before its turn: the user may be asked
   log("Bluetooth enabled");
   const send: BytePrinter["send"] = async (bytes, sending) => {
-    log(`Sending data ${bytes.join(",")}`);
+    log(`Sending ${bytes.length} bytes`);
     await answered((writing) => bluetooth.write(bytes, writing), "The printer doesn't take the data", sending);
     log("Data Sent");
   };

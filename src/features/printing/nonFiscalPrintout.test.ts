@@ -13,6 +13,7 @@ import {
   wrappedTextLines,
 } from "../../model/printing/printCommand.ts";
 import type { PrintCommand, Style } from "../../model/printing/printCommand.ts";
+import type { NovitusNonFiscalLine } from "../fiscal/novitus/novitusPrinter.ts";
 import {
   elzabNonFiscalLine,
   novitusLinesOfPrintCommand,
@@ -20,7 +21,6 @@ import {
   printNonFiscalOnNovitus,
   posnetFormCommands,
 } from "./nonFiscalPrintout.ts";
-import type { NovitusNonFiscalLine } from "./nonFiscalPrintout.ts";
 
 /** What each family is told; the control characters of Elzab's commands can be read. */
 async function elzab(document: readonly PrintCommand[]): Promise<readonly string[]> {

@@ -5,6 +5,7 @@ import type {
   PrintFontSize,
   Style,
 } from "../../model/printing/printCommand.ts";
+import type { NovitusNonFiscalLine } from "../fiscal/novitus/novitusPrinter.ts";
 import { alignInWidth, characterCount, elementsText, wrapText } from "./render/textLayout.ts";
 
 // Fiscal printers also print plain documents, each family in its own words. None of them prints a QR code. Each driver below
@@ -69,17 +70,6 @@ export async function posnetFormCommands(document: readonly PrintCommand[], form
   await forms.end();
 }
 
-export type NovitusNonFiscalLine =
-  | {
-      readonly tag: "NovitusTextLine";
-      readonly textBoldness: "NovitusNotBold";
-      readonly textFont: "NovitusNormalFont" | "NovitusTallFont";
-      /** The text brings its own blanks. */
-      readonly textAlignment: "NovitusNotCentered";
-      readonly textContent: string;
-    }
-  | { readonly tag: "NovitusUnderlineLine" };
-
 export const novitusLinesOfPrintCommand = (command: PrintCommand): readonly NovitusNonFiscalLine[] =>
   narrowLines(command).map((line) =>
     line === "Rule"
@@ -88,7 +78,7 @@ export const novitusLinesOfPrintCommand = (command: PrintCommand): readonly Novi
           tag: "NovitusTextLine",
           textBoldness: "NovitusNotBold",
           textFont: line.fontSize === "Double" ? "NovitusTallFont" : "NovitusNormalFont",
-          textAlignment: "NovitusNotCentered",
+          textAlignment: "NovitusNotCentered", // the text brings its own blanks
           textContent: line.text,
         },
   );

@@ -697,6 +697,7 @@ export const en = {
     action: {
       addDiscountToReceipt: "Add discount to receipt",
       addItem: "Add item",
+      confirmPrinted: "It has been printed",
       issue: "Issue a receipt",
       openCashDrawer: "Open cash drawer",
       sendByEmail: "Send by e-mail",
@@ -721,6 +722,7 @@ export const en = {
       conversionFromPdfNotImplemented: "Conversion from PDF not implemented yet",
       couldNotConnectToWkfAppWithError: "Could not connect to WKF app: %{message}",
       errorOccuredTransactionCanceled: "An error occurred, transaction canceled",
+      perhapsPrinted: "The receipt may have been printed",
       printedTwice: "Note: The receipt for this order has been printed twice. Cancel receipt.",
       printingAnotherReceipt: "The printer is printing another receipt",
       settingsError: "Settings error",
@@ -736,6 +738,7 @@ export const en = {
     message: {
       issued: "A receipt has been issued",
       issuedNo: "Receipt no. %{serial} issued",
+      lookAtPrinter: "Look at the printer. Try again only if the receipt isn't there.",
       sent: "The receipt has been sent",
       wkfMissingPhisicalPrinter:
         "The printer on which the printout was to be performed was not found. Please correct the WKF settings.",

@@ -697,6 +697,7 @@ export const hr: Table = {
     action: {
       addDiscountToReceipt: "Dodaj popust na račun",
       addItem: "Dodaj stavku",
+      confirmPrinted: "Ispisan je",
       issue: "Izdaj račun",
       openCashDrawer: "Otvori ladicu",
       sendByEmail: "Pošalji e-mailom",
@@ -721,6 +722,7 @@ export const hr: Table = {
       conversionFromPdfNotImplemented: "Pretvorba iz PDF-a još nije dostupna",
       couldNotConnectToWkfAppWithError: "Povezivanje s aplikacijom WKF nije uspjelo: %{message}",
       errorOccuredTransactionCanceled: "Došlo je do pogreške, transakcija je stornirana",
+      perhapsPrinted: "Račun je možda ispisan",
       printedTwice: "Pažnja: račun za ovu narudžbu ispisan je dvaput. Stornirajte račun.",
       printingAnotherReceipt: "Pisač ispisuje drugi račun",
       settingsError: "Pogreška u postavkama",
@@ -736,6 +738,7 @@ export const hr: Table = {
     message: {
       issued: "Račun je izdan",
       issuedNo: "Izdan je račun br. %{serial}",
+      lookAtPrinter: "Pogledajte pisač. Pokušajte ponovno samo ako računa nema.",
       sent: "Račun je poslan",
       wkfMissingPhisicalPrinter: "Pisač na kojem je trebalo ispisati nije pronađen. Ispravite postavke WKF-a.",
       wkfPrinterNotAuthenticated: "Bez ispravnih podataka za prijavu pisač se ne može povezati",

@@ -697,6 +697,7 @@ export const pl: Table = {
     action: {
       addDiscountToReceipt: "Dodaj rabat do paragonu",
       addItem: "Dodaj pozycję",
+      confirmPrinted: "Jest wydrukowany",
       issue: "Wystaw paragon",
       openCashDrawer: "Otwórz szufladę",
       sendByEmail: "Wyślij e-mailem",
@@ -721,6 +722,7 @@ export const pl: Table = {
       conversionFromPdfNotImplemented: "Konwersja z PDF nie jest jeszcze dostępna",
       couldNotConnectToWkfAppWithError: "Nie udało się połączyć z aplikacją WKF: %{message}",
       errorOccuredTransactionCanceled: "Wystąpił błąd, transakcja anulowana",
+      perhapsPrinted: "Paragon mógł zostać wydrukowany",
       printedTwice: "Uwaga: paragon do tego zamówienia został wydrukowany dwa razy. Anuluj paragon.",
       printingAnotherReceipt: "Drukarka drukuje inny paragon",
       settingsError: "Błąd ustawień",
@@ -737,6 +739,7 @@ export const pl: Table = {
     message: {
       issued: "Paragon został wystawiony",
       issuedNo: "Wystawiono paragon nr %{serial}",
+      lookAtPrinter: "Sprawdź drukarkę. Spróbuj ponownie tylko wtedy, gdy paragonu nie ma.",
       sent: "Paragon został wysłany",
       wkfMissingPhisicalPrinter: "Nie znaleziono drukarki, na której miał powstać wydruk. Popraw ustawienia WKF.",
       wkfPrinterNotAuthenticated: "Bez poprawnych danych uwierzytelniających nie można połączyć się z drukarką",

@@ -6,7 +6,7 @@ import { locationTrackingStatus } from "../../device/deviceSetup.ts";
 import { printOwed } from "../../features/orders/details/owedPrinting.ts";
 import { watchDeliveryDraft } from "../../features/delivery/newDelivery/deliveryDraft.ts";
 import { takeawayAttention } from "../../features/takeaway/integrationRecord.ts";
-import { combine, constDyn } from "../../fennic/dynamic.ts";
+import { combine } from "../../fennic/dynamic.ts";
 import { newRootEvent, subscribeEvent } from "../../fennic/event.ts";
 import type { Event } from "../../fennic/event.ts";
 import { newRef } from "../../fennic/ref.ts";
@@ -139,7 +139,7 @@ function gatherMain(env: MainModeEnv, services: Services, backButtonClicked: Eve
 }
 
 function openDrawer(main: Main): void {
-  const { router, config, fiscalizationSettings } = main;
+  const { router, config, fiscal } = main;
   navigationDrawer({
     ...main,
     currentRoute: router.currentRoute,
@@ -150,8 +150,8 @@ function openDrawer(main: Main): void {
     displaySandbox: config.environment === "development" || config.environment === "beta",
     dashboardStatus: undefined,
     driverDutyEntry: undefined,
-    fiscalPrinterConfigured: fiscalizationSettings.connection.dynamic.map((connection) => connection !== undefined),
-    mOpenCashDrawer: constDyn(undefined),
+    fiscalPrinterConfigured: fiscal.fiscalPrinterConfigured,
+    mOpenCashDrawer: fiscal.mOpenCashDrawerD,
   });
 }
 

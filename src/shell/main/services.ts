@@ -14,6 +14,7 @@ import type { EventLog } from "../../device/eventLog.ts";
 import { newDeviceSetup } from "../../device/deviceSetup.ts";
 import { hostGlobals } from "../../device/hostGlobals.ts";
 import { openProtectedStorage } from "../../device/protectedStorage.ts";
+import { newFiscalServices } from "../../features/fiscal/fiscalServices.ts";
 import { loadFiscalizationSettings } from "../../features/fiscal/fiscalSettings.ts";
 import { keepUnassignedSelection } from "../../features/delivery/jobs.ts";
 import type { PrintService } from "../../features/printing/printService.ts";
@@ -256,6 +257,14 @@ export function startServices(env: MainModeEnv) {
     openMessageBox,
   });
   failedPrintJobsDialog(stores.printJobsStatusStore);
+  const fiscal = newFiscalServices({
+    ...env,
+    fiscalizationSettings,
+    now: nowUTCTime,
+    openMessageBox,
+    print,
+    timer: hostTimer,
+  });
   const mEnableAutostart = autostartSetting(env);
   const enableSounds = persistentRef(bool, userStorage, "enableSounds", true);
   const vekCaller = initVekCaller({ device, storage: userStorage, backend, restaurants });
@@ -285,6 +294,7 @@ export function startServices(env: MainModeEnv) {
     stores,
     syncAll: () => startTask(stores.syncAll),
     fiscalizationSettings,
+    fiscal,
     deviceSetup: newDeviceSetup({ device, backend, staffInfo, use: terminalUse(print, vekCaller) }),
     eventLog,
     trackEvent,

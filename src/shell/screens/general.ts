@@ -1,5 +1,6 @@
 import { exportLogs } from "../../device/consoleLog.ts";
 import { captureUserReportedErrorMessage } from "../../device/crashReports.ts";
+import { fiscalSettings } from "../../features/fiscal/settingsSections.ts";
 import { helpPage } from "../../features/help/helpPage.ts";
 import { licensesPage } from "../../features/help/licensesPage.ts";
 import { reportErrorPage } from "../../features/help/reportErrorPage.ts";
@@ -37,8 +38,9 @@ export const rows = screens({
     settingsPage({
       ...main,
       editKdsSettings: () => main.router.navigateForward({ tag: "KdsSettings" }),
-      deviceSections() {
+      deviceSections({ updateConnection }) {
         printingSettings(main);
+        fiscalSettings({ ...main, updateConnection });
         takeawaySettings(main.takeaway);
       },
     }),

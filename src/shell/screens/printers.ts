@@ -1,4 +1,5 @@
 import { addPrinterPage } from "../../features/printing/screens/addPrinterPage.ts";
+import { fiscalPrinterTrials } from "../../features/printing/screens/fiscalPrinterTrials.ts";
 import { printerDetailsPage } from "../../features/printing/screens/printerDetailsPage.ts";
 import { printerDishesPage } from "../../features/printing/screens/printerDishesPage.ts";
 import { printoutSettingsPage } from "../../features/printing/screens/printoutSettingsPage.ts";
@@ -31,7 +32,7 @@ const printerForm = (main: Main, { printerId, initial }: FormOf): PageLayout =>
     ...main,
     printerId,
     initial,
-    fiscalPrinters: undefined,
+    fiscalPrinters: fiscalPrinterTrials(main),
     saved: (id) => main.router.navigateReplace({ tag: "PrinterDetails", printerId: id }),
     exit: () => main.router.navigateLateral({ tag: "Settings" }),
   });

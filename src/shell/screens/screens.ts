@@ -1,3 +1,4 @@
+import { loadFiscalParts } from "../../features/fiscal/fiscalActions.ts";
 import { loadPrintoutParts } from "../../features/printing/printoutParts.ts";
 import { loadAllTexts } from "../../i18n/texts.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
@@ -79,10 +80,11 @@ export async function loadScreen({ tag }: Pick<Route, "tag">): Promise<Screen> {
 }
 
 /**
- * Fetches what isn't there yet, so that screens, languages and printouts need no network later. What fails is tried when
- * needed.
+ * Fetches what isn't there yet, so that screens, languages, printouts and receipts need no network later. What fails is
+ * tried when needed.
  */
 export async function loadAllScreens(): Promise<void> {
-  const loads = new Set<() => Promise<unknown>>([loadAllTexts, loadPrintoutParts, ...Object.values(groups)]);
+  const parts = [loadAllTexts, loadPrintoutParts, loadFiscalParts];
+  const loads = new Set<() => Promise<unknown>>([...parts, ...Object.values(groups)]);
   for (const load of loads) await load().catch(() => {});
 }

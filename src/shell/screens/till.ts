@@ -1,3 +1,4 @@
+import { manualReceiptPage } from "../../features/fiscal/manualReceiptPage.ts";
 import { comingLater, screens } from "./screenRows.ts";
 
 export const rows = screens({
@@ -8,5 +9,5 @@ export const rows = screens({
   EditDineInOrder: comingLater,
   EditOrder: comingLater,
   SplitOrder: comingLater,
-  ManualReceipt: comingLater,
+  ManualReceipt: (_, main) => manualReceiptPage(main),
 });

@@ -2,7 +2,7 @@ import type { Result } from "../../../core/result.ts";
 import type { TcpAddress } from "../../../device/tcpSocket.ts";
 import { runDeviceTask } from "../deviceTask.ts";
 import type { DeviceLink } from "../deviceTask.ts";
-import { Refusal } from "../outcome.ts";
+import { Refusal, UnclearOutcome } from "../outcome.ts";
 import type { FiscalTaskError } from "../outcome.ts";
 import { ReplyReader, UnreadableReply } from "../replyReader.ts";
 import { dump, elzabErrorOfCode, elzabInvalidResponse, elzabPrintingFailed } from "./elzabErrors.ts";
@@ -26,7 +26,7 @@ function readOrRefuse<T>(read: () => T, refusal: (reason: string) => FiscalTaskE
   try {
     return read();
   } catch (error) {
-    throw error instanceof UnreadableReply ? new Refusal(refusal(error.message)) : error;
+    throw error instanceof UnreadableReply ? new UnclearOutcome(refusal(error.message)) : error;
   }
 }
 

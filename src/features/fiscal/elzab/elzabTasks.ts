@@ -1,7 +1,7 @@
 import { additiveAbs, Money } from "../../../core/money.ts";
 import { number } from "../../../core/schema.ts";
 import type { FiscalReceipt, ReceiptItem, ReceiptPaymentKind } from "../../../model/fiscal/fiscalReceipt.ts";
-import type { ReceiptDevice } from "../deviceTask.ts";
+import type { ReceiptDevice, ReceiptProgress } from "../deviceTask.ts";
 import { firstCharacters, withoutControls } from "../windows1250.ts";
 import { elzabPrintingFailed } from "./elzabErrors.ts";
 import { elzabCommand, elzabQuery } from "./elzabPrinter.ts";
@@ -29,8 +29,13 @@ const discountParts = ({ name, value }: FiscalReceipt["discounts"][number]): str
 
 /** Three lines of 36 characters. */
 function descriptionParts(description: string): string {
-  const [, first, second, third] = /^(.{0,36})(.{0,36})(.{0,36})/su.exec(withoutControls(description))!;
-  return [`A${first}`, second && `B${second}`, third && `C${third}`].filter(Boolean).join(unit);
+  let rest = withoutControls(description);
+  const parts = ["A", "B", "C"].map((letter) => {
+    const line = firstCharacters(36, rest);
+    rest = rest.slice(line.length);
+    return letter + line;
+  });
+  return parts.filter((part, i) => i === 0 || part.length > 1).join(unit);
 }
 
 function itemCommand({ productName, vat, quantity, price, total, description, discount }: ReceiptItem): string {
@@ -46,8 +51,8 @@ function itemCommand({ productName, vat, quantity, price, total, description, di
   return `LIT${group}G${parts.join(record)}`;
 }
 
-/** All that makes a receipt, up to its end. */
-function receiptCommands({ items, discounts, total, paymentMethod, vatId, footerExtra }: FiscalReceipt) {
+/** All that makes a receipt, but its end. */
+function receiptCommands({ items, discounts, paymentMethod, vatId, footerExtra }: FiscalReceipt) {
   const { orderNumber, info } = footerExtra;
   const footer = orderNumber === undefined ? info : [orderNumber, ...info];
   return [
@@ -60,18 +65,26 @@ function receiptCommands({ items, discounts, total, paymentMethod, vatId, footer
     }),
     ...(vatId === undefined ? [] : [`LNP${group}OA${withoutControls(vatId)}`]),
     ...footer.map((line) => `LAL${group}QAA${text(30, line)}`),
-    `LCL${group}RA${amount(total)}`,
   ];
 }
 
-/** Gives the receipt's number. `issued` is called when the receipt is closed. */
-export async function elzabPrintReceipt(link: ElzabLink, receipt: FiscalReceipt, issued: () => void): Promise<string> {
-  for (const command of receiptCommands(receipt)) await elzabCommand(link, command);
-  issued();
-  return elzabQuery(link, "SER", (reader) => {
+const elzabLastNumber = (link: ElzabLink): Promise<string> =>
+  elzabQuery(link, "SER", (reader) => {
     reader.expect(`${group}J`);
     return reader.takeWhile(/\d/, "a digit");
   });
+
+/** Gives the receipt's number. */
+export async function elzabPrintReceipt(
+  link: ElzabLink,
+  receipt: FiscalReceipt,
+  { closing, issued }: ReceiptProgress,
+): Promise<string> {
+  for (const command of receiptCommands(receipt)) await elzabCommand(link, command);
+  closing();
+  await elzabCommand(link, `LCL${group}RA${amount(receipt.total)}`);
+  issued();
+  return elzabLastNumber(link);
 }
 
 export const elzabOpenCashDrawer = (link: ElzabLink): Promise<void> => elzabCommand(link, "LDO");
@@ -103,7 +116,8 @@ export const elzabDeviceInfo = (link: ElzabLink): Promise<ElzabDeviceInfo> =>
 export const elzabReceiptDevice: ReceiptDevice<ElzabLink> = {
   printerType: "ElZab",
   discounts: "KeepReceiptDiscounts",
-  print: async (link, receipt, issued) => ({ number: await elzabPrintReceipt(link, receipt, issued) }),
+  lastNumber: elzabLastNumber,
+  print: async (link, receipt, progress) => ({ number: await elzabPrintReceipt(link, receipt, progress) }),
   openDrawer: elzabOpenCashDrawer,
   reserveFailed: elzabPrintingFailed,
   storeFailed: elzabPrintingFailed,

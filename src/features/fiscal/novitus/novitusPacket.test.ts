@@ -16,6 +16,7 @@ test("markup in a text stays a text", () => {
     '<a b="A&amp;B &lt;x&gt; &quot;y&quot; &apos;z&apos; &amp;#160;"/>',
   );
   expect(writeXmlElement(element("a", {}, "</a> &"))).toBe("<a>&lt;/a&gt;&#160;&amp;</a>");
+  expect(writeXmlElement(element("a", { b: "c\x03\nd" }, "\te"))).toBe('<a b="c__d">_e</a>');
 });
 
 test.each<[string, string, { readonly [name: string]: string } | undefined]>([

@@ -1,3 +1,5 @@
+import { withoutControls } from "../windows1250.ts";
+
 export interface XmlElement {
   readonly elementName: string;
   /** Written in their order; an absent one is left out. */
@@ -18,17 +20,18 @@ const references: { readonly [character: string]: string } = {
   ">": "&gt;",
   " ": "&#160;",
 };
-const referTo = (character: string): string => references[character]!;
+/** No document may hold a control character, not even a reference to one. */
+const escaped = (characters: RegExp, text: string): string =>
+  withoutControls(text).replace(characters, (character) => references[character]!);
 
 export function writeXmlElement({ elementName, attributes, xmlBody }: XmlElement): string {
   const written = Object.entries(attributes).map(([name, value]) =>
-    value === undefined ? "" : ` ${name}="${value.replace(/["&'<>]/g, referTo)}"`,
+    value === undefined ? "" : ` ${name}="${escaped(/["&'<>]/g, value)}"`,
   );
   const start = `<${elementName}${written.join("")}`;
   if (typeof xmlBody !== "string" && xmlBody.length === 0) return `${start}/>`;
   // Blanks align the lines of a printout: written like this they all stay.
-  const body =
-    typeof xmlBody === "string" ? xmlBody.replace(/["&'<> ]/g, referTo) : xmlBody.map(writeXmlElement).join("");
+  const body = typeof xmlBody === "string" ? escaped(/["&'<> ]/g, xmlBody) : xmlBody.map(writeXmlElement).join("");
   return `${start}>${body}</${elementName}>`;
 }
 

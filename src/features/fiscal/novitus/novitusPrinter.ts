@@ -1,19 +1,11 @@
-import { translateText } from "../../../i18n/texts.ts";
 import { runDeviceTask } from "../deviceTask.ts";
 import type { DeviceLink } from "../deviceTask.ts";
-import { Refusal } from "../outcome.ts";
-import type { FiscalTaskError } from "../outcome.ts";
+import { deviceFailure, Refusal, UnclearOutcome } from "../outcome.ts";
 import { encodeWindows1250 } from "../windows1250.ts";
 import { element, novitusElementParser, novitusPacket, novitusPacketParser } from "./novitusPacket.ts";
 import type { XmlAttributes, XmlElement } from "./novitusPacket.ts";
 
 export const runNovitusTask = runDeviceTask;
-
-export const novitusDeviceFailure = (error: string): FiscalTaskError => ({
-  title: translateText("print.errors.deviceError"),
-  message: translateText("print.messages.checkQueue"),
-  error,
-});
 
 /** Sends a packet that the printer doesn't answer. */
 export const novitusSend = (link: DeviceLink, ...elements: readonly XmlElement[]): Promise<void> =>
@@ -36,7 +28,7 @@ export async function novitusQuery(
   const isPacket = start.startsWith("<pakiet");
   const reply = isPacket ? start + (await link.receive("</pakiet>", limit)) : start;
   function unexpected(): never {
-    throw new Refusal(novitusDeviceFailure(`Unexpected Novitus response: ${reply}`));
+    throw new UnclearOutcome(deviceFailure(`Unexpected Novitus response: ${reply}`));
   }
   const { elementName } = elements.at(-1)!;
   // Whether it is in a transaction, a printer may also say without a packet.
@@ -45,14 +37,15 @@ export async function novitusQuery(
   return { attributes, required: (name) => attributes.get(name) ?? unexpected() };
 }
 
-async function novitusCheckStatus(link: DeviceLink): Promise<void> {
+/** Refuses unless the printer can print. */
+export async function novitusCheckStatus(link: DeviceLink): Promise<void> {
   const { required } = await novitusQuery(link, [element("dle_pl")]);
   for (const [name, good, error] of [
     ["online", "tak", "Printer reports not online"],
     ["brak_papieru", "nie", "Printer reports no paper left"],
     ["blad_urzadzenia", "nie", "Printer reports device error"],
   ] as const) {
-    if (required(name) !== good) throw new Refusal(novitusDeviceFailure(error));
+    if (required(name) !== good) throw new Refusal(deviceFailure(error));
   }
 }
 

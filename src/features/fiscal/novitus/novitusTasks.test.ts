@@ -22,7 +22,7 @@ const printer = new SimulatedPrinter(runNovitusTask, (world) => startNovitusPrin
 const print = (receipt: FiscalReceipt, issued = () => {}) =>
   printer.run(async (link) => {
     await novitusReceiptDevice.refuseWhenBusy?.(link);
-    return novitusReceiptDevice.print(link, receipt, issued);
+    return novitusReceiptDevice.print(link, receipt, { closing() {}, issued });
   });
 
 test.each(soldReceipts)("prints: $title", async ({ receipt, due }) => {
@@ -106,7 +106,7 @@ test.each<[string, Partial<Faults>, seen: RegExp, printed: number]>([
   ["before: no reply", { silent: "enq_pl" }, /^Connection error$/, 0],
   ["before: another reply", { refuse: { command: "enq_pl", code: 5 } }, /Unexpected Novitus response/, 0],
   ["during: refused", { refuse: { command: "paragon", code: 5 } }, /Unexpected .*<blad kod="5"\/>/, 0],
-  ["during: no paper", { noPaper: true }, /Unexpected Novitus response/, 0],
+  ["before: no paper", { noPaper: true }, /Printer reports no paper left$/, 0],
   ["during: a broken connection", { breakAfter: 200 }, /closed before the reply/, 0],
   ["after: no reply", { silent: "paragon" }, /^Connection error$/, 1],
   ["after: an unreadable reply", { garbled: "paragon" }, /Unexpected .*: <informacja .*numer="1"\/>$/, 1],

@@ -4,12 +4,12 @@ import { number } from "../../../core/schema.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { FiscalReceipt, ReceiptItem, ReceiptPaymentKind } from "../../../model/fiscal/fiscalReceipt.ts";
 import type { DeviceLink, ReceiptDevice } from "../deviceTask.ts";
-import { Refusal } from "../outcome.ts";
+import { deviceFailure, genericFailure, Refusal } from "../outcome.ts";
 import { itemsAndDiscountsSum } from "../receipt.ts";
 import { firstCharacters } from "../windows1250.ts";
 import { element } from "./novitusPacket.ts";
 import type { XmlElement } from "./novitusPacket.ts";
-import { novitusDeviceFailure, novitusQuery, novitusSend } from "./novitusPrinter.ts";
+import { novitusCheckStatus, novitusQuery, novitusSend } from "./novitusPrinter.ts";
 
 const paymentTypes: { readonly [K in ReceiptPaymentKind]: string } = {
   Cash: "gotowka",
@@ -100,14 +100,19 @@ export const novitusReceiptDevice: ReceiptDevice<DeviceLink> = {
   printerType: "Novitus",
   discounts: "KeepReceiptDiscounts",
   async refuseWhenBusy(link) {
-    if (await novitusInTransaction(link)) throw new Refusal(novitusDeviceFailure("Printer not ready"));
+    if (await novitusInTransaction(link)) throw new Refusal(deviceFailure("Printer not ready"));
+    await novitusCheckStatus(link); // a receipt that fails later may still come out
   },
-  async print(link, receipt, issued) {
-    const receiptNumber = await novitusPrintReceipt(link, receipt);
-    issued();
-    return { number: receiptNumber };
+  async cancelOpen(link) {
+    if (await novitusInTransaction(link)) await novitusCancelReceipt(link);
+  },
+  async print(link, receipt, { closing, issued }) {
+    closing(); // all of it goes at once
+    const printed = { number: await novitusPrintReceipt(link, receipt) };
+    issued(printed);
+    return printed;
   },
   openDrawer: novitusOpenCashDrawer,
-  reserveFailed: (text) => ({ title: translateText("print.errors.generic"), message: text, error: text }),
-  storeFailed: novitusDeviceFailure,
+  reserveFailed: genericFailure,
+  storeFailed: deviceFailure,
 };

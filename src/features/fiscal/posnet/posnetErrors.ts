@@ -1,5 +1,3 @@
-import { translateText } from "../../../i18n/texts.ts";
-import type { FiscalTaskError } from "../outcome.ts";
 import table from "./posnetErrors.json";
 import type { PosnetError } from "./posnetFrame.ts";
 
@@ -31,16 +29,3 @@ export function posnetErrorText(error: PosnetError): string {
       return error.message;
   }
 }
-
-/** The printer refuses, or is in no state to go on. */
-export const posnetDeviceFailure = (error: string): FiscalTaskError => ({
-  title: translateText("print.errors.deviceError"),
-  message: translateText("print.messages.checkQueue"),
-  error,
-});
-/** Nothing has reached the printer. */
-export const posnetGenericFailure = (text: string): FiscalTaskError => ({
-  title: translateText("print.errors.generic"),
-  message: text,
-  error: text,
-});

@@ -7,10 +7,10 @@ import { translateText } from "../../../i18n/texts.ts";
 import type { FiscalReceipt, ReceiptItem, ReceiptPaymentKind } from "../../../model/fiscal/fiscalReceipt.ts";
 import { runDeviceTask } from "../deviceTask.ts";
 import type { DeviceLink } from "../deviceTask.ts";
-import { Refusal } from "../outcome.ts";
+import { deviceFailure, Refusal, UnclearOutcome } from "../outcome.ts";
 import type { FiscalTaskError } from "../outcome.ts";
 import { firstCharacters } from "../windows1250.ts";
-import { posnetDeviceFailure, posnetErrorText } from "./posnetErrors.ts";
+import { posnetErrorText } from "./posnetErrors.ts";
 import { encodePosnetFrame, endOfPosnetFrame, posnetReplyParser } from "./posnetFrame.ts";
 import type { PosnetCommand } from "./posnetFrame.ts";
 
@@ -29,9 +29,12 @@ export async function posnetSend<T>(link: DeviceLink, command: PosnetCommand<T>)
   const received = link.receive(endOfPosnetFrame, 15_000);
   link.send(encodePosnetFrame(command)).catch(() => {}); // no reply comes then, and the wait for it ends the task
   const reply = posnetReplyParser(await received);
-  if (!reply.ok) throw new Refusal(posnetDeviceFailure(posnetErrorText(reply.error)));
+  if (!reply.ok) {
+    const failure = deviceFailure(posnetErrorText(reply.error));
+    throw reply.error.tag === "MalformedReply" ? new UnclearOutcome(failure) : new Refusal(failure);
+  }
   const result = command.readReply(reply.value.fields);
-  if (result === undefined) throw new Refusal(posnetDeviceFailure(translateText("print.errors.invalidResponse")));
+  if (result === undefined) throw new UnclearOutcome(deviceFailure(translateText("print.errors.invalidResponse")));
   return result.value;
 }
 
@@ -120,8 +123,10 @@ export const posnetCommands = {
   factorynumberget: query("factorynumberget", required("fn")),
 };
 
-// A form is a printout that isn't fiscal.
-export const posnetFormStart = command("formstart", { fn: 200, fh: 85 });
-export const posnetFormLine = (text: string): PosnetCommand => command("formline", { s1: text, fn: 200, fl: 711 });
-export const posnetFormSeparator = command("formline", { fn: 200, fl: 563 });
-export const posnetFormEnd = command("formend", { fn: 200 });
+/** A form is a printout that isn't fiscal. */
+export const posnetForms = (link: DeviceLink) => ({
+  start: () => posnetSend(link, command("formstart", { fn: 200, fh: 85 })),
+  line: (text: string) => posnetSend(link, command("formline", { s1: text, fn: 200, fl: 711 })),
+  separator: () => posnetSend(link, command("formline", { fn: 200, fl: 563 })),
+  end: () => posnetSend(link, command("formend", { fn: 200 })),
+});

@@ -9,14 +9,7 @@ import { posnetFormCommands } from "../../printing/nonFiscalPrintout.ts";
 import type { DeviceLink } from "../deviceTask.ts";
 import { soldReceipts, sumsOnPaper } from "../receipts.fixture.ts";
 import { SimulatedPrinter } from "../simulatedPrinter.fixture.ts";
-import {
-  posnetFormEnd,
-  posnetFormLine,
-  posnetFormSeparator,
-  posnetFormStart,
-  posnetSend,
-  runPosnetTask,
-} from "./posnetPrinter.ts";
+import { posnetForms, runPosnetTask } from "./posnetPrinter.ts";
 import {
   posnetCancelTransactionTask,
   posnetDailyReportTask,
@@ -30,7 +23,7 @@ const printer = new SimulatedPrinter(runPosnetTask, startPosnetPrinter);
 const sell = (receipt: FiscalReceipt, issued = () => {}) =>
   printer.run(async (link: DeviceLink) => {
     await posnetReceiptDevice.refuseWhenBusy!(link);
-    const printed = await posnetReceiptDevice.print(link, receipt, issued);
+    const printed = await posnetReceiptDevice.print(link, receipt, { closing() {}, issued });
     await posnetReceiptDevice.openDrawer!(link);
     return printed;
   });
@@ -164,12 +157,7 @@ test("drawer, daily report and a printout that isn't fiscal", async () => {
   await printer.run(posnetOpenCashDrawerTask);
   await printer.run((link) => posnetDailyReportTask(link, "2024-03-05" as Day));
   await printer.run((link) =>
-    posnetFormCommands([...textLines(defaultStyle, "Żurek"), ...separatorLine], {
-      start: () => posnetSend(link, posnetFormStart),
-      line: (text) => posnetSend(link, posnetFormLine(text)),
-      separator: () => posnetSend(link, posnetFormSeparator),
-      end: () => posnetSend(link, posnetFormEnd),
-    }),
+    posnetFormCommands([...textLines(defaultStyle, "Żurek"), ...separatorLine], posnetForms(link)),
   );
   expect(printer.world.paper.posnet.slice(2)).toMatchObject([
     { tag: "Drawer" },

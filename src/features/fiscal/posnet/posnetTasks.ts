@@ -1,45 +1,51 @@
 import type { Day } from "../../../core/day.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { FiscalReceipt } from "../../../model/fiscal/fiscalReceipt.ts";
-import type { DeviceLink, ReceiptDevice } from "../deviceTask.ts";
-import { Refusal } from "../outcome.ts";
-import { posnetDeviceFailure, posnetGenericFailure } from "./posnetErrors.ts";
+import type { DeviceLink, ReceiptDevice, ReceiptProgress } from "../deviceTask.ts";
+import { deviceFailure, genericFailure, Refusal, UnclearOutcome } from "../outcome.ts";
 import type { PosnetCommand } from "./posnetFrame.ts";
 import { posnetCommands as commands, posnetSend } from "./posnetPrinter.ts";
 
-function receiptCommands(receipt: FiscalReceipt): readonly PosnetCommand[] {
-  const { orderNumber, info } = receipt.footerExtra;
+const openingCommands = (receipt: FiscalReceipt): readonly PosnetCommand[] => [
+  commands.trinit,
+  ...receipt.items.map(commands.trline),
+  ...receipt.discounts.map(commands.trdiscntbill),
+  ...receipt.paymentMethod.map(commands.trpayment),
+  ...(receipt.vatId === undefined ? [] : [commands.trnipset(receipt.vatId)]),
+];
+function closingCommands({ total, footerExtra }: FiscalReceipt): readonly PosnetCommand[] {
+  const { orderNumber, info } = footerExtra;
   return [
-    commands.trinit,
-    ...receipt.items.map(commands.trline),
-    ...receipt.discounts.map(commands.trdiscntbill),
-    ...receipt.paymentMethod.map(commands.trpayment),
-    ...(receipt.vatId === undefined ? [] : [commands.trnipset(receipt.vatId)]),
-    commands.trend(receipt.total),
+    commands.trend(total),
     ...info.map((line) => commands.trftrln("text", line)),
     ...(orderNumber === undefined ? [] : [commands.trftrln("orderNumber", orderNumber)]),
     commands.trftrend,
   ];
 }
 
-/** Prints a receipt and gives its number. `issued` is called when the receipt is closed; until then a refusal cancels it. */
+/** Prints a receipt and gives its number. A refusal cancels it, unless it may have been closed. */
 export async function posnetReceiptTask(
   link: DeviceLink,
   receipt: FiscalReceipt,
-  issued: () => void,
+  { closing, issued }: ReceiptProgress,
 ): Promise<string | undefined> {
   link.updateStatus(translateText("receipt.progress.sendingReceipt"));
+  let isClosing = false;
   try {
-    for (const command of receiptCommands(receipt)) await posnetSend(link, command);
+    for (const command of openingCommands(receipt)) await posnetSend(link, command);
+    closing();
+    isClosing = true;
+    for (const command of closingCommands(receipt)) await posnetSend(link, command);
   } catch (error) {
-    if (error instanceof Refusal) {
+    const mayBeClosed = isClosing && error instanceof UnclearOutcome;
+    if (error instanceof Refusal && !mayBeClosed) {
       await posnetSend(link, commands.trcancel);
       link.updateStatus(translateText("receipt.error.errorOccuredTransactionCanceled"));
     }
     throw error;
   }
   issued();
-  const serial = await posnetSend(link, commands.scnt);
+  const serial = await posnetLastNumber(link);
   link.updateStatus(
     serial === undefined
       ? translateText("receipt.message.issued")
@@ -48,6 +54,7 @@ export async function posnetReceiptTask(
   return serial;
 }
 
+const posnetLastNumber = (link: DeviceLink): Promise<string | undefined> => posnetSend(link, commands.scnt);
 export const posnetInTransactionTask = async (link: DeviceLink): Promise<boolean> =>
   (await posnetSend(link, commands.strns)) === "1";
 
@@ -98,10 +105,14 @@ export const posnetReceiptDevice: ReceiptDevice<DeviceLink> = {
   discounts: "KeepReceiptDiscounts",
   async refuseWhenBusy(link) {
     if (!(await posnetInTransactionTask(link))) return;
-    throw new Refusal(posnetDeviceFailure(translateText("receipt.error.printingAnotherReceipt")));
+    throw new Refusal(deviceFailure(translateText("receipt.error.printingAnotherReceipt")));
   },
-  print: async (link, receipt, issued) => ({ number: await posnetReceiptTask(link, receipt, issued) }),
+  async cancelOpen(link) {
+    if (await posnetInTransactionTask(link)) await posnetCancelTransactionTask(link);
+  },
+  lastNumber: posnetLastNumber,
+  print: async (link, receipt, progress) => ({ number: await posnetReceiptTask(link, receipt, progress) }),
   openDrawer: posnetOpenCashDrawerTask,
-  reserveFailed: posnetGenericFailure,
-  storeFailed: posnetDeviceFailure,
+  reserveFailed: genericFailure,
+  storeFailed: deviceFailure,
 };

@@ -26,8 +26,14 @@ export interface RegisterAccess {
   readonly auth: WkfAuth;
   readonly fetch: (request: FetchRequest) => Promise<Result<FetchResponse, string>>;
 }
-/** An error is a text for staff. */
-type Answer<T> = Promise<Result<T, string>>;
+export interface RegisterFailure {
+  /** For staff. */
+  readonly text: string;
+  /** Whether the register has said no. After anything else, it may have done what it was asked for. */
+  readonly kind: "NoAnswer" | "Refused" | "Unclear";
+}
+type Answer<T> = Promise<Result<T, RegisterFailure>>;
+const failed = (kind: RegisterFailure["kind"], text: string) => ({ ok: false, error: { kind, text } }) as const;
 
 const log = (text: string): void => console.log(`[wkf] ${text}`);
 const urlOf = ({ address: { host, port } }: RegisterAccess, operation: string): string =>
@@ -37,17 +43,17 @@ async function ask<T>({ fetch }: RegisterAccess, request: FetchRequest, result: 
   const answer = await fetch(request);
   if (!answer.ok) {
     log(`Request failed. Error: ${JSON.stringify(answer.error)}`);
-    return answer;
+    return failed("NoAnswer", answer.error);
   }
   const { status, text } = answer.value;
   if (status !== 200) {
     log(`Request failed. Status: ${status}, Error: ${text}`);
-    return { ok: false, error: `${status}:${text}` };
+    return failed(status >= 400 && status < 500 ? "Refused" : "Unclear", `${status}:${text}`);
   }
   log("Request successful");
   const read = readJsonText(answerWith(result), text, true);
   if (read.ok) return { ok: true, value: read.value.result };
-  return { ok: false, error: read.error.map(renderForeignError).join("\n") };
+  return failed("Unclear", read.error.map(renderForeignError).join("\n"));
 }
 
 /** The envelope goes into no log. */
@@ -58,19 +64,23 @@ function send<P, R>(access: RegisterAccess, { name, payload, result }: Operation
 
 export async function wkfStatus(access: RegisterAccess): Answer<StatusResponsePayload> {
   const status = await ask(access, { method: "FetchGet", url: urlOf(access, ""), ssl: false }, StatusResponsePayload);
-  log(`status: ${status.ok ? writeJsonText(StatusResponsePayload, status.value) : status.error}`);
+  log(`status: ${status.ok ? writeJsonText(StatusResponsePayload, status.value) : status.error.text}`);
   return status;
 }
 
-/** Has the register issue something. Whoever looks into it later finds its state and the order in the log. */
+/**
+ * Has the register issue something, whatever it says of its state: whoever looks into it later finds that in the log. One that
+ * can't be reached isn't sent anything, so that nobody must wonder what became of it.
+ */
 async function issue<P, R>(access: RegisterAccess, operation: Operation<P, R>, payload: P): Answer<R> {
-  await wkfStatus(access);
+  const status = await wkfStatus(access);
+  if (!status.ok && status.error.kind === "NoAnswer") return failed("Refused", status.error.text);
   const { name } = operation;
   log(`Sending json to server: ${writeJsonText(operation.payload, payload)} - url: ${urlOf(access, name)}`);
   return send(access, operation, payload);
 }
 
-const payloadOf = <T>(response: Result<{ readonly opPayload: T }, string>): Result<T, string> =>
+const payloadOf = <T, E>(response: Result<{ readonly opPayload: T }, E>): Result<T, E> =>
   response.ok ? { ok: true, value: response.value.opPayload } : response;
 
 export const wkfPrintReceipt = async (

@@ -9,8 +9,6 @@ import { Money } from "../../../core/money.ts";
 import { AccountId } from "../../../core/uuid.ts";
 import { hostGlobals } from "../../../device/hostGlobals.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
-import type { MobileDevice } from "../../../device/mobileDevice.ts";
-import { fetchResult } from "../../../device/nativeFetch.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { PrinterId } from "../../../model/ids.ts";
 import type { ReceiptType } from "../../../model/orders/sideRecords.ts";
@@ -18,6 +16,7 @@ import type { Printer, PrinterInfo } from "../../../model/printing/printer.ts";
 import { receiptOfOrder } from "../orderReceipt.ts";
 import { soldReceipts, sumsOnPaper } from "../receipts.fixture.ts";
 import type { SoldReceipt } from "../receipts.fixture.ts";
+import { fetchNatively } from "../simulatedPrinter.fixture.ts";
 import { itemOf, orderWith } from "../soldOrders.fixture.ts";
 import { runWkfTask, wkfCancelTask, wkfDailyReportTask, wkfReceiptDevice, wkfStatusTask } from "./registerTasks.ts";
 import type { RegisterEnv, RegisterLink } from "./registerTasks.ts";
@@ -40,15 +39,6 @@ afterEach(async () => {
   delete hostGlobals.Socket;
   await Promise.all([register.close(), kitchen.close()]);
 });
-
-/** As a host's native code does it. */
-const fetchNatively: MobileDevice["fetch"] = ({ method, url, body = "{}" }, running) => {
-  const answer = fetch(url, method === "FetchGet" ? {} : { method: "POST", body });
-  return fetchResult(
-    answer.then(async (response) => ({ status: response.status, text: await response.text() })),
-    running,
-  );
-};
 
 const auth = { ...registerAccount, vendorDeviceId: "t1" };
 const kitchenRef = { tag: "ManagedEscPosPrinterRef", contents: PrinterId(1) } as const;
@@ -91,7 +81,7 @@ beforeEach(() => issued.mockClear());
 const print =
   (type: ReceiptType = { tag: "Paper" }, receipt = soup) =>
   (link: RegisterLink) =>
-    wkfReceiptDevice(type).print(link, receipt, issued);
+    wkfReceiptDevice(type).print(link, receipt, { closing() {}, issued });
 
 test.each(soldReceipts)("the register takes a receipt with $title", async ({ receipt, due }) => {
   const type = { tag: "Sms", phoneNumber: "600100200" } as const;

@@ -8,10 +8,10 @@ import type { BytePrinter } from "../../printing/escPos.ts";
 import { withBluetoothPrinter, withNetworkEscPosPrinter } from "../../printing/escPosPrinter.ts";
 import type { PrintService } from "../../printing/printService.ts";
 import type { ReceiptDevice } from "../deviceTask.ts";
-import { Refusal } from "../outcome.ts";
+import { Refusal, UnclearOutcome } from "../outcome.ts";
 import type { FiscalTaskError } from "../outcome.ts";
 import { wkfCancelReceipt, wkfCreateDailyReport, wkfPrintReceipt, wkfStatus } from "./registerClient.ts";
-import type { RegisterAccess } from "./registerClient.ts";
+import type { RegisterAccess, RegisterFailure } from "./registerClient.ts";
 import { wkfDailyReportRequest, wkfReceiptRequest } from "./registerRequests.ts";
 import { escPosBytesOf } from "./registerTypes.ts";
 import type { PaperForm } from "./registerTypes.ts";
@@ -94,10 +94,11 @@ export async function runWkfTask<T>(
 
 const failure = (text: string): FiscalTaskError => ({ title: "Error", message: text, error: text });
 
-function answered<T>(answer: Result<T, string>): T {
+function answered<T>(answer: Result<T, RegisterFailure>): T {
   if (answer.ok) return answer.value;
-  const message = translateWith("receipt.error.couldNotConnectToWkfAppWithError", { message: answer.error });
-  throw new Refusal(failure(message));
+  const { kind, text } = answer.error;
+  const dialog = failure(translateWith("receipt.error.couldNotConnectToWkfAppWithError", { message: text }));
+  throw kind === "Refused" ? new Refusal(dialog) : new UnclearOutcome(dialog);
 }
 
 function requirePrinter({ printer }: RegisterLink): PaperPrinter {
@@ -129,27 +130,39 @@ export async function wkfCancelTask(link: RegisterLink): Promise<void> {
   answered(await wkfCancelReceipt(link));
 }
 
-/** The register also sends receipts by itself, as e-mails or text messages. */
-export const wkfReceiptDevice = (receiptType: ReceiptType): ReceiptDevice<RegisterLink> => ({
-  printerType: "Wirtualne Kasy Fiskalne",
-  discounts: "DistributeReceiptDiscounts",
-  async print(link, receipt, issued) {
-    const printer = receiptType.tag === "Paper" ? requirePrinter(link) : undefined;
-    link.updateStatus(translateText("receipt.progress.sendingToWkf"));
-    const answer = answered(await wkfPrintReceipt(link, wkfReceiptRequest(receiptType, printer?.form, receipt)));
-    if (answer.status === "CANCELLED") throw new Refusal(failure(translateText("print.errors.receiptCancelled")));
-    issued();
-    const { transactionNumber, receiptUrl } = answer;
-    if (printer) {
-      const pieces = answer[printer.form];
+/** For one receipt. The register also sends them by itself, as e-mails or text messages. */
+export function wkfReceiptDevice(receiptType: ReceiptType): ReceiptDevice<RegisterLink> {
+  let unprinted: Uint8Array | undefined;
+  async function printPaper(link: RegisterLink): Promise<boolean> {
+    if (unprinted === undefined) return false;
+    await requirePrinter(link).print(unprinted);
+    unprinted = undefined;
+    return true;
+  }
+  return {
+    printerType: "Wirtualne Kasy Fiskalne",
+    discounts: "DistributeReceiptDiscounts",
+    async print(link, receipt, { closing, issued }) {
+      const form = receiptType.tag === "Paper" ? requirePrinter(link).form : undefined;
+      link.updateStatus(translateText("receipt.progress.sendingToWkf"));
+      closing();
+      const answer = answered(await wkfPrintReceipt(link, wkfReceiptRequest(receiptType, form, receipt)));
+      if (answer.status === "CANCELLED") throw new Refusal(failure(translateText("print.errors.receiptCancelled")));
+      const { transactionNumber, receiptUrl } = answer;
+      const printed = { number: transactionNumber, url: receiptUrl };
+      issued(printed);
+      if (form === undefined) return printed;
+      const pieces = answer[form];
       if (pieces === undefined) {
         const key = "receipt.error.wkfExpectedResponseFieldEscPdfNotThereReceiptIssued";
         throw new Refusal(failure(translateWith(key, { transactionNumber })));
       }
-      await printer.print(escPosBytesOf(pieces));
-    }
-    return { number: transactionNumber, url: receiptUrl };
-  },
-  reserveFailed: failure,
-  storeFailed: failure,
-});
+      unprinted = escPosBytesOf(pieces);
+      await printPaper(link);
+      return printed;
+    },
+    finish: printPaper,
+    reserveFailed: failure,
+    storeFailed: failure,
+  };
+}

@@ -1,5 +1,4 @@
 import { errorText } from "../../../core/errorText.ts";
-import type { Result } from "../../../core/result.ts";
 import type { TrackEvent } from "../../../core/timeTrace.ts";
 import type { BluetoothSerial, MobileDevice } from "../../../device/mobileDevice.ts";
 import type { TcpAddress } from "../../../device/tcpSocket.ts";
@@ -16,12 +15,6 @@ import { printerError, reportPrintConfigurationError } from "./printErrors.ts";
 import type { OpenMessageBox } from "./printErrors.ts";
 
 export type FiscalPrinterConnection = Extract<FiscalConnection, { readonly tag: "POSNET" | "Novitus" | "ElZab" }>;
-/** Prints a document once, as a task of the fiscal printer; a refusal brings the text for staff. */
-export type PrintNonFiscal = (
-  connection: FiscalPrinterConnection,
-  document: readonly PrintCommand[],
-  signal: AbortSignal,
-) => Promise<Result<unknown, { readonly error: string }>>;
 
 /** What the ways to a printer need of the session. */
 export interface DispatchEnv {
@@ -29,8 +22,6 @@ export interface DispatchEnv {
   readonly printSettings: LegacyPrintSettings;
   readonly openMessageBox: OpenMessageBox;
   readonly trackEvent: TrackEvent;
-  /** Absent while no fiscal printer takes plain documents. */
-  readonly printNonFiscal: PrintNonFiscal | undefined;
 }
 
 export interface PrintJob {
@@ -118,14 +109,15 @@ export async function webPrint(
 }
 
 export async function printNonFiscalOnFiscalPrinter(
-  { openMessageBox, printNonFiscal }: Pick<DispatchEnv, "openMessageBox" | "printNonFiscal">,
+  { openMessageBox }: Pick<DispatchEnv, "openMessageBox">,
   { connection, document, copies }: PrintJob & { readonly connection: FiscalConnection },
   signal: AbortSignal,
 ): Promise<void> {
-  if (connection.tag === "WKF" || connection.tag === "Dummy" || !printNonFiscal) {
+  if (connection.tag === "WKF" || connection.tag === "Dummy") {
     const problem = "Configured fiscal printer does not support non-fiscal printing yet it's selected as print backend";
     throw reportPrintConfigurationError(openMessageBox, problem);
   }
+  const { printNonFiscal } = await import("../fiscalDocuments.ts");
   await timesCopies(copies, async () => {
     const outcome = await printNonFiscal(connection, document, signal);
     if (!outcome.ok) throw printerError(openMessageBox, outcome.error.error);

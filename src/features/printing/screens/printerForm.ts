@@ -141,7 +141,7 @@ export interface PrinterFormEnv extends Pick<Session, OfSession> {
   readonly backend: Pick<Backend, "addPrinter" | "editPrinter" | "getPrintersForAccount">;
   readonly device: Pick<MobileDevice, "bluetooth" | "printSilent" | "supportedPrinters">;
   readonly print: Pick<PrintService, "changePrinter" | "filterPrinters" | "lookupPrinter" | "performPrinterSync">;
-  readonly fiscalPrinters: FiscalPrinterTrials | undefined;
+  readonly fiscalPrinters: FiscalPrinterTrials;
   /** Absent for a new printer, whose form starts with the `initial` fields. */
   readonly printerId: PrinterId | undefined;
   readonly initial: PrinterFields | undefined;
@@ -212,8 +212,8 @@ async function printTestPage(
       await printOnBluetoothEscPosPrinter({ bluetooth: device.bluetooth, address: info.ident }, job, signal);
       break;
     case "FiscalNetworkPrinter": {
-      const printed = await fiscalPrinters?.printNonFiscal(fiscalConnectionOf(info), document, signal);
-      if (printed && !printed.ok) return withDetails(printed.error.message, printed.error.error);
+      const printed = await fiscalPrinters.printNonFiscal(fiscalConnectionOf(info), document, signal);
+      if (!printed.ok) return withDetails(printed.error.message, printed.error.error);
       break;
     }
     case "SystemPrinter":

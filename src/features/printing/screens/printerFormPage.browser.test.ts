@@ -50,7 +50,10 @@ function open(edited: Pick<PrinterFormEnv, "initial" | "printerId">, given: read
       getPrintersForAccount: async () => ({ ok: true, value: { printersForAccount: store.printers.read() } }),
     },
     device: { ...idleDevice, supportedPrinters: ["VoucherNetwork"] },
-    fiscalPrinters: undefined,
+    fiscalPrinters: {
+      testConnection: (connection) => done("test", connection),
+      printNonFiscal: async () => ({ ok: true, value: undefined }),
+    },
     globalInfo: emptyGlobalInfo,
     print: {
       changePrinter: (_, call) => call(undefined, new AbortController().signal),

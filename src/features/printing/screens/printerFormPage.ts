@@ -67,16 +67,12 @@ const addressFields = ({ host, port }: NetworkFields): void =>
 /** The value when it is good; else its fields say from now on what is wrong. */
 type Check = <T>(value: ValidatedDyn<T>) => T | undefined;
 
-/** Whether this device can reach such a printer: elsewhere a trial would tell nothing. */
-const canTry = ({ device, fiscalPrinters }: PrinterFormEnv, info: Pick<PrinterInfo, "tag">): boolean =>
-  canOperate(device, info) && (info.tag !== "FiscalNetworkPrinter" || fiscalPrinters !== undefined);
-
 function fields(env: PrinterFormEnv, form: PrinterForm, check: Check): void {
   const openTest = connectionTestDialog();
   const copies = (): void =>
     formGroupField(() => numberField(form.copies, translateText("views.settings.numberOfCopies")));
   function testButton(tag: PrinterInfo["tag"], run: () => void): void {
-    if (!canTry(env, { tag })) return;
+    if (!canOperate(env.device, { tag })) return; // a trial would tell nothing
     const props = [withClass("printer-form__test"), testIdAttr("test")];
     mdcTextButton(withFieldId(`PrinterForm.${tag}.test`, run), props, () =>
       text(translateText("views.settings.printing.fiscal.testConnection")),
@@ -99,7 +95,7 @@ function fields(env: PrinterFormEnv, form: PrinterForm, check: Check): void {
       formGroup(copies);
       testButton("FiscalNetworkPrinter", () => {
         const address = check(queryValidated(printer));
-        if (address) env.fiscalPrinters?.testConnection(fiscalConnectionOf(address));
+        if (address) env.fiscalPrinters.testConnection(fiscalConnectionOf(address));
       });
     },
     VoucherNetworkPrinter({ charactersPerLine, host, port }) {
@@ -166,7 +162,7 @@ export function printerFormPage(env: PrinterFormEnv): PageLayout {
       title: info.map((current) => (current.ok ? formTitle(current.value) : "")),
       extraButtons: () =>
         whenDyn(
-          info.map((current) => current.ok && canTry(env, current.value)),
+          info.map((current) => current.ok && canOperate(env.device, current.value)),
           () =>
             toolbarIconButton({
               title: translateText("views.settings.testPrintout"),

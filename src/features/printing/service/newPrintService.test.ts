@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { NodeSocket } from "../../../../sim/hosts/nodeSocket.ts";
 import { logIn } from "../../../../sim/logIn.ts";
 import { startEscPosPrinter } from "../../../../sim/printers/escPosPrinters.ts";
+import { startPosnetPrinter } from "../../../../sim/printers/posnet.ts";
 import { drinks, pizzas, sampleRestaurantId } from "../../../../sim/sampleIds.ts";
 import { startSimulator } from "../../../../sim/startSimulator.ts";
 import type { RunningSimulator } from "../../../../sim/startSimulator.ts";
@@ -200,7 +201,7 @@ test("an order that an integration confirms is printed once, unless it was there
   expect(tickets("kitchen")).toEqual([fresh.id]);
 });
 
-test("reports need a printer that is there for them; a fiscal printer that takes no documents says so", async () => {
+test("reports need a printer that is there for them, be it one that also prints receipts", async () => {
   const { print, seen } = await terminal("1001");
   const document = textLines(defaultStyle, "Sold: 12");
   await print.printSalesReport([sampleRestaurantId], document, signal);
@@ -208,7 +209,9 @@ test("reports need a printer that is there for them; a fiscal printer that takes
   await print.printReport(undefined, { title: "Trip 1", document }, signal);
   expect(simulator.world.paper.kitchen.map(({ text }) => text.trim())).toEqual(["Sold: 12"]);
 
-  const info = { tag: "FiscalNetworkPrinter", host: "127.0.0.1", port: 6666, protocol: "Posnet" } as const;
+  const posnet = await startPosnetPrinter(simulator.world);
+  cleanups.push(() => posnet.close());
+  const info = { tag: "FiscalNetworkPrinter", host: "127.0.0.1", port: posnet.port, protocol: "Posnet" } as const;
   const changed = await print.changePrinter(PrinterId(1), async (printer) => {
     simulator.world.printers.set(PrinterId(1), { ...printer!, info });
     return { ok: true, value: "saved" };
@@ -216,7 +219,8 @@ test("reports need a printer that is there for them; a fiscal printer that takes
   expect(changed).toEqual({ ok: true, value: "saved" });
   expect(print.lookupPrinter(PrinterId(1)).read()?.info).toEqual(info);
   await print.printReport(undefined, { title: "Trip 2", document }, signal);
-  expect(seen[0]).toMatch(/^Configuration error: Configured fiscal printer does not support/);
+  expect(simulator.world.paper.posnet).toMatchObject([{ tag: "Text", lines: ["Sold: 12"] }]);
+  expect(seen).toEqual([]);
 });
 
 test("a device with a printer of its own prints one thing at a time, and staff are told what it didn't", async () => {

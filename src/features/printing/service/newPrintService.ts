@@ -172,7 +172,6 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
     printSettings: legacyPrintSettings,
     showMessage: options.displaySimpleSnackbarMessage,
     fiscalConnection: () => fiscalizationSettings.connection.read(),
-    printNonFiscal: undefined,
   };
   const orderEnv = ({ restaurantId, catalogue, siteUrl }: OrderPrintRequest): OrderPrintEnv => {
     const servingAreas = options.servingLocationsStore.servingLocations.read().get(restaurantId) ?? [];

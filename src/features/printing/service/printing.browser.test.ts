@@ -23,7 +23,6 @@ test("the desktop prints without a dialog, on the chosen printer, and says what 
     printSettings,
     openMessageBox: (message: { readonly message: string }) => void seen.push(message.message),
     trackEvent: (...event: readonly unknown[]) => void events.push(event),
-    printNonFiscal: undefined,
     fiscalConnection: () => undefined,
   };
   const print = () => printDocumentWithLegacySettings(env, textLines(defaultStyle, "<b>Soup</b>"), signal);

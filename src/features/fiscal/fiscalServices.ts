@@ -1,0 +1,92 @@
+import type { Backend } from "../../backend/backend.ts";
+import type { Storage } from "../../core/storage.ts";
+import type { Timer } from "../../core/timer.ts";
+import type { UTCTime } from "../../core/utcTime.ts";
+import type { MobileDevice } from "../../device/mobileDevice.ts";
+import { combine } from "../../fennic/dynamic.ts";
+import type { Dynamic } from "../../fennic/dynamic.ts";
+import type { CashDrawerTrigger, WkfAuth } from "../../model/fiscal/fiscalConnection.ts";
+import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import type { Message } from "../../ui/messageBox.ts";
+import type { PrintService } from "../printing/printService.ts";
+import { loadFiscalDrivers, openCashDrawerFiscalAction, receiptFiscalAction } from "./fiscalActions.ts";
+import { shouldOpenCashDrawer } from "./fiscalSettings.ts";
+import type { FiscalizationSettings } from "./fiscalSettings.ts";
+import type { PrintableReceipt } from "./receiptAction.ts";
+import { newOwedReceipts } from "./receiptOnServer.ts";
+import { wkfAuthConfiguration } from "./register/registerConfiguration.ts";
+import { resumeReceipts } from "./resumeReceipts.ts";
+import { runFiscalAction } from "./runFiscalAction.ts";
+import type { FiscalRunner, RunFiscalAction } from "./runFiscalAction.ts";
+
+/** What screens ask of the fiscal device. Whatever runs is absent while there is none. */
+export interface FiscalServices {
+  readonly posTaskCb: RunFiscalAction;
+  readonly printReceipt: Dynamic<((receipt: PrintableReceipt) => void) | undefined>;
+  /** Whether a finished order gets its receipt without being asked for. */
+  readonly receiptAutoPrintD: Dynamic<boolean>;
+  readonly openCashDrawerOnReceiptPrintD: Dynamic<boolean>;
+  /** To be run after an order has been archived. */
+  readonly mArchivedOpenCashDrawerD: Dynamic<(() => void) | undefined>;
+  /** For the button of the navigation. */
+  readonly mOpenCashDrawerD: Dynamic<(() => void) | undefined>;
+  /** The virtual cash register: whether it is the device, and whether it has a printer. */
+  readonly wkf: Dynamic<{ readonly enabled: boolean; readonly withPrinter: boolean }>;
+  /** What such a register accepts this terminal by. */
+  readonly wkfAuth: Dynamic<WkfAuth | undefined>;
+  readonly fiscalPrinterConfigured: Dynamic<boolean>;
+}
+
+interface FiscalServicesEnv {
+  readonly backend: Pick<Backend, "getOrderDetails" | "getWkfConfig" | "setOrderReceiptInfo">;
+  readonly device: Pick<MobileDevice, "bluetooth" | "fetch">;
+  readonly fiscalizationSettings: FiscalizationSettings;
+  readonly now: () => UTCTime;
+  readonly openMessageBox: (message: Message) => void;
+  readonly print: Pick<PrintService, "legacyPrintSettings" | "lookupPrinter">;
+  readonly sessionId: string;
+  readonly staffInfo: Pick<StaffInfo, "isOrderManager" | "restaurants">;
+  readonly timer: Timer;
+  readonly userStorage: Storage;
+}
+
+/** Made once for a session. */
+export function newFiscalServices(env: FiscalServicesEnv): FiscalServices {
+  const { device, fiscalizationSettings, now, openMessageBox, print, staffInfo, userStorage } = env;
+  const { autoPrintEnabled, connection } = fiscalizationSettings;
+  const registerEnv = { device, lookupPrinter: print.lookupPrinter };
+  const runner = connection.dynamic.map(
+    (target): FiscalRunner | undefined =>
+      target &&
+      (async (action, updateStatus, signal) => {
+        const { runOnDevice } = await loadFiscalDrivers();
+        return runOnDevice(registerEnv, target, await action.tasks(), updateStatus, signal);
+      }),
+  );
+  const { printerLock } = print.legacyPrintSettings;
+  const posTaskCb = runFiscalAction({ openMessageBox, runner, printerLock });
+  const owedReceipts = newOwedReceipts(userStorage, now);
+  const receiptEnv = { ...env, owedReceipts };
+  resumeReceipts(receiptEnv);
+  const opensDrawer = (tag: CashDrawerTrigger["tag"]): Dynamic<(() => void) | undefined> =>
+    combine(posTaskCb, shouldOpenCashDrawer({ tag }, fiscalizationSettings), (run, isOn) =>
+      run && isOn ? () => run(openCashDrawerFiscalAction()) : undefined,
+    );
+  return {
+    posTaskCb,
+    printReceipt: posTaskCb.map((run) => run && ((receipt) => run(receiptFiscalAction(receiptEnv, receipt)))),
+    receiptAutoPrintD: autoPrintEnabled.dynamic,
+    openCashDrawerOnReceiptPrintD: shouldOpenCashDrawer({ tag: "ReceiptPrintedTrigger" }, fiscalizationSettings),
+    mArchivedOpenCashDrawerD: opensDrawer("OrderArchivedTrigger"),
+    mOpenCashDrawerD: opensDrawer("ButtonClickedTrigger"),
+    wkf: connection.dynamic.map((target) => ({
+      enabled: target?.tag === "WKF",
+      withPrinter: target?.tag === "WKF" && target.nonFiscalPrinter !== undefined,
+    })),
+    wkfAuth: wkfAuthConfiguration({
+      ...env,
+      fiscalizationEnabled: staffInfo.restaurants.some((one) => one.fiscalizationEnabled),
+    }),
+    fiscalPrinterConfigured: connection.dynamic.map((target) => target !== undefined),
+  };
+}

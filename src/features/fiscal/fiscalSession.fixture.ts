@@ -1,0 +1,54 @@
+import { vi } from "vitest";
+import type { Backend } from "../../backend/backend.ts";
+import { memoryStorage } from "../../core/storage.ts";
+import { hostTimer } from "../../core/timer.ts";
+import { nowUTCTime } from "../../core/utcTime.ts";
+import { idleDevice } from "../../device/mobileDevice.ts";
+import { constDyn } from "../../fennic/dynamic.ts";
+import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
+import type { ReceiptInfo } from "../../model/orders/sideRecords.ts";
+import type { Message } from "../../ui/messageBox.ts";
+import { newPrinterLock } from "../printing/printerLock.ts";
+import type { PrintService } from "../printing/printService.ts";
+import { newFiscalServices } from "./fiscalServices.ts";
+import { loadFiscalizationSettings } from "./fiscalSettings.ts";
+import type { PrintableReceipt } from "./receiptAction.ts";
+
+/** For tests of screens, while one is built: the fiscal part of a session. Only the test printer really prints. */
+export function fiscalSession(connection: FiscalConnection | undefined) {
+  const fiscalizationSettings = loadFiscalizationSettings(memoryStorage());
+  fiscalizationSettings.connection.write(connection);
+  const stored: (ReceiptInfo | undefined)[] = [];
+  const setOrderReceiptInfo: Backend["setOrderReceiptInfo"] = async ({ receiptInfo }) => {
+    stored.push(receiptInfo);
+    return { ok: true, value: { success: true } };
+  };
+  const openMessageBox = vi.fn<(message: Message) => void>();
+  const printReceipt = vi.fn<(receipt: PrintableReceipt) => void>();
+  const fiscal = newFiscalServices({
+    backend: { setOrderReceiptInfo } as Partial<Backend> as Backend,
+    device: idleDevice,
+    fiscalizationSettings,
+    now: nowUTCTime,
+    openMessageBox,
+    print: { legacyPrintSettings: { printerLock: newPrinterLock() } } as Partial<PrintService> as PrintService,
+    sessionId: "t1",
+    staffInfo: { isOrderManager: false, restaurants: [] },
+    timer: hostTimer,
+    userStorage: memoryStorage(),
+  });
+  return {
+    fiscal: connection?.tag === "Dummy" ? fiscal : { ...fiscal, printReceipt: constDyn(printReceipt) },
+    fiscalizationSettings,
+    openMessageBox,
+    printReceipt,
+    /** What the backend has been told of receipts. */
+    stored,
+  };
+}
+
+/** The test printer takes its time. */
+export function hurryTestPrinter(): void {
+  const { setTimeout: inTime } = hostTimer;
+  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms / 20, task));
+}

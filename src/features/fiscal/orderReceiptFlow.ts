@@ -1,0 +1,195 @@
+import { enumeration } from "../../core/schema.ts";
+import type { TypeOf } from "../../core/schema.ts";
+import { text } from "../../fennic/dom/builder.ts";
+import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
+import { attr, withClass } from "../../fennic/dom/props.ts";
+import type { Dynamic } from "../../fennic/dynamic.ts";
+import { formField, touchField } from "../../form/field.ts";
+import type { FormField } from "../../form/field.ts";
+import { fieldWithId, selectLike, selectOption, textInput } from "../../form/fieldOperations.ts";
+import { makeForm, queryParsedOrDefault, queryValidated } from "../../form/form.ts";
+import { formGroupField, groupFieldFull } from "../../form/formLayout.ts";
+import { mdcRadioGroupField } from "../../form/mdcRadio.ts";
+import { mdcTextField, requiredSignClass } from "../../form/mdcTextField.ts";
+import { recordForm } from "../../form/recordForm.ts";
+import { chainValidations, requireNonEmptyText, validateEmail, validatePhone } from "../../form/validations.ts";
+import { validDyn } from "../../form/value.ts";
+import type { PlainKey } from "../../i18n/keys.ts";
+import { translateText } from "../../i18n/texts.ts";
+import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
+import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import type { ReceiptType } from "../../model/orders/sideRecords.ts";
+import { withFieldId } from "../../ui/action.ts";
+import { alertBox } from "../../ui/alertBox.ts";
+import { mdcTextButton } from "../../ui/buttons.ts";
+import { dialogActions, dialogContent, dialogTitle, formDialogSurface, makeDialog } from "../../ui/dialog.ts";
+import { plainDiv } from "../../ui/elements.ts";
+import { confirmDialog, simpleMessage } from "../../ui/messageBox.ts";
+import type { Session } from "../session.ts";
+import "./fiscal.css";
+import { receiptOfOrder } from "./orderReceipt.ts";
+import type { PrintableReceipt } from "./receiptAction.ts";
+
+export interface OrderReceiptEnv extends Pick<
+  Session,
+  "deliveryVatRate" | "fiscal" | "openMessageBox" | "showMessage"
+> {
+  readonly order: Dynamic<OrderInfo>;
+  readonly updateReceiptInfo: PrintableReceipt["updateReceiptInfo"];
+}
+
+/** A receipt that staff are asked about, and what they want to do after it. */
+interface Asked {
+  readonly order: OrderInfo;
+  readonly receipt: PrintableReceipt;
+  readonly andThen: () => void;
+}
+const retryInfo = ({ receipt }: Asked): string | undefined =>
+  receipt.reprint ? translateText("printReceipt.retryInfo") : undefined;
+
+function confirmReceipt({ fiscal }: OrderReceiptEnv, asked: Asked, close: () => void): void {
+  const end = (): void => {
+    close();
+    asked.andThen();
+  };
+  confirmDialog(
+    {
+      header: translateText("printReceipt.confirm"),
+      content: retryInfo(asked),
+      accept: translateText(asked.receipt.reprint ? "printReceipt.retryPrint" : "generic.ok"),
+      cancel: translateText("generic.cancel"),
+      testId: "IncomingOrderDetails",
+    },
+    {
+      accept() {
+        fiscal.printReceipt.read()?.(asked.receipt);
+        end();
+      },
+      cancel: end,
+    },
+  );
+}
+
+const Method = enumeration(["EMail", "SMS", "Print"]);
+type Method = TypeOf<typeof Method>;
+const methodLabels: { readonly [M in Method]: PlainKey } = {
+  EMail: "receipt.action.sendByEmail",
+  SMS: "receipt.action.sendBySms",
+  Print: "generic.print",
+};
+const deliveryForm = recordForm({
+  email: formField<string>(),
+  method: formField<Method>(),
+  phone: formField<string>(),
+});
+
+/** The virtual cash register can also send the receipt. */
+function chooseDelivery({ fiscal, showMessage }: OrderReceiptEnv, asked: Asked, close: () => void): void {
+  const { order, receipt, andThen } = asked;
+  const { email, phone } = order.customer;
+  const methods = (["EMail", "SMS", "Print"] as const).filter(
+    (method) => method !== "Print" || fiscal.wkf.read().withPrinter,
+  );
+  const form = makeForm(["ReceiptDelivery"], deliveryForm, {
+    email: { initial: email ?? "", validations: [chainValidations([requireNonEmptyText, validateEmail])] },
+    method: {
+      initial: "EMail",
+      options: validDyn(methods.map((method) => selectOption<Method>(translateText(methodLabels[method]), method))),
+    },
+    phone: { initial: phone ?? "", validations: [chainValidations([requireNonEmptyText, validatePhone])] },
+  });
+  const chosen = queryParsedOrDefault<Method>("EMail", form.method);
+  const [emailAddress, phoneNumber] = [queryValidated(form.email), queryValidated(form.phone)];
+
+  /** Absent while the address isn't right: its error shows then. */
+  function receiptType(): ReceiptType | undefined {
+    const method = chosen.read();
+    if (method === "Print") return { tag: "Paper" };
+    const [field, entered] = method === "EMail" ? [form.email, emailAddress] : [form.phone, phoneNumber];
+    touchField(field);
+    const address = entered.read();
+    if (!address.ok) return undefined;
+    const value = address.value.trim();
+    return method === "EMail" ? { tag: "Email", emailAddress: value } : { tag: "Sms", phoneNumber: value };
+  }
+  function accept(): void {
+    const type = receiptType();
+    if (!type) return;
+    const onSuccess = (receiptNumber: string | undefined): void => {
+      if (receiptNumber !== undefined && type.tag !== "Paper") showMessage(translateText("receipt.message.sent"));
+    };
+    fiscal.printReceipt.read()?.({ ...receipt, receiptType: type, onSuccess });
+    close();
+    andThen();
+  }
+
+  const addressField = (field: FormField<string>, label: PlainKey, inputMode: string): void =>
+    mdcTextField({
+      field: textInput(field),
+      label: translateText(label),
+      props: [requiredSignClass],
+      inputProps: [attr("inputmode", inputMode)],
+    });
+  const inDialog = withClass("mdc-dialog__button");
+  formDialogSurface(accept, () => {
+    dialogTitle(() => text(translateText("receipt.deliveryMethod")));
+    dialogContent(() => {
+      const notice = retryInfo(asked);
+      if (notice !== undefined) alertBox("warning", notice);
+      mdcRadioGroupField({
+        field: fieldWithId("radios-delivery-method", selectLike(form.method, Method)),
+        groupModifiers: [withClass("fiscal-choice")],
+        wrapper: (radio) => formGroupField([groupFieldFull], radio),
+      });
+      plainDiv([withClass("receipt-address")], () =>
+        dynWidgetWith(chosen, (method) => {
+          if (method === "EMail") addressField(form.email, "generic.email", "email");
+          if (method === "SMS") addressField(form.phone, "generic.phoneNumber", "tel");
+        }),
+      );
+    });
+    dialogActions(() => {
+      mdcTextButton(withFieldId("IncomingOrderDetails.cancel", close), [inDialog], () =>
+        text(translateText("generic.cancel")),
+      );
+      mdcTextButton(
+        withFieldId("IncomingOrderDetails.accept", () => {}),
+        [inDialog, withClass("mdc-button--raised"), attr("type", "submit")],
+        () => text(translateText(receipt.reprint ? "generic.tryAgain" : "generic.ok")),
+      );
+    });
+  });
+}
+
+/**
+ * Mounts the dialog that asks before an order gets its receipt. What staff want to do after it, such as archiving, doesn't wait
+ * for the printer.
+ */
+export function orderReceiptFlow(env: OrderReceiptEnv): (andThen: () => void) => void {
+  const { deliveryVatRate, fiscal, openMessageBox, updateReceiptInfo } = env;
+  const ask = makeDialog<Asked>((asked, close) =>
+    (fiscal.wkf.read().enabled ? chooseDelivery : confirmReceipt)(env, asked, close),
+  );
+  return (andThen) => {
+    const order = env.order.read();
+    const receipt = receiptOfOrder(deliveryVatRate, order);
+    if (!receipt.ok) {
+      const message = receipt.error.join(",");
+      console.log(`Receipt not printable: ${message}`);
+      return openMessageBox(simpleMessage({ title: translateText("printReceipt.unableToPrint"), message }));
+    }
+    ask({
+      order,
+      andThen,
+      receipt: {
+        mOrderId: toOrderCompoundId(order),
+        mkReceipt: receipt.value,
+        receiptType: { tag: "Paper" },
+        reprint: order.receiptInfo !== undefined,
+        openCashDrawer: fiscal.openCashDrawerOnReceiptPrintD.read(),
+        updateReceiptInfo,
+        onSuccess() {},
+      },
+    });
+  };
+}

@@ -1,0 +1,107 @@
+import { onCleanup } from "../../core/environment.ts";
+import { startTask } from "../../core/task.ts";
+import type { Dynamic } from "../../fennic/dynamic.ts";
+import { newRef } from "../../fennic/ref.ts";
+import { translateText } from "../../i18n/texts.ts";
+import { makeDialog } from "../../ui/dialog.ts";
+import { simpleMessage } from "../../ui/messageBox.ts";
+import type { Message } from "../../ui/messageBox.ts";
+import type { PrinterLock } from "../printing/printerLock.ts";
+import type { FiscalAction } from "./fiscalActions.ts";
+import { failureOf } from "./outcome.ts";
+import type { FiscalTaskResult } from "./outcome.ts";
+import { fiscalStatusDialog } from "./statusDialog.ts";
+import type { FiscalOutcome, FiscalRun } from "./statusDialog.ts";
+
+/** Runs an action on the device that is set. Rejects as its tasks do. */
+export type FiscalRunner = (
+  action: FiscalAction,
+  updateStatus: (text: string) => void,
+  signal: AbortSignal,
+) => Promise<FiscalTaskResult>;
+/** Absent while there is no device. */
+export type RunFiscalAction = Dynamic<((action: FiscalAction) => void) | undefined>;
+
+interface RunnerEnv {
+  readonly openMessageBox: (message: Message) => void;
+  readonly runner: Dynamic<FiscalRunner | undefined>;
+  /** Held by whatever prints on this device. */
+  readonly printerLock: PrinterLock;
+}
+
+async function outcomeOf(task: Promise<FiscalTaskResult>): Promise<FiscalOutcome> {
+  try {
+    return { ok: true, value: await task };
+  } catch (error) {
+    return { ok: false, error: failureOf(error) };
+  }
+}
+
+/** Made once for a session: it mounts the dialog, which must not end with a device whose settings change. */
+export function runFiscalAction({ openMessageBox, runner, printerLock }: RunnerEnv): RunFiscalAction {
+  let shown: FiscalRun | undefined;
+  const openDialog = makeDialog<FiscalRun>((run, close) => {
+    shown = run;
+    onCleanup(() => (shown = undefined));
+    fiscalStatusDialog(run, close);
+    closeDialog = close;
+  });
+  let closeDialog = (): void => {};
+
+  /** The run goes on when its dialog has been left, and shows it again should it fail. */
+  function runWithDialog(run: FiscalRunner, action: FiscalAction): void {
+    const [status, outcome, isRunning] = [newRef(""), newRef<FiscalOutcome | undefined>(undefined), newRef(false)];
+    const log = (text: string): void => console.log(`POS: task=${action.title}${text}`);
+    const updateStatus = (text: string): void => {
+      log(` status=${text}`);
+      status.write(text);
+    };
+    function end(last: FiscalOutcome): void {
+      outcome.write(last);
+      if (last.ok) {
+        if (last.value.tag === "ResultNone" && shown === own) closeDialog();
+        return;
+      }
+      updateStatus(`POS task=${action.title} error=${last.error.error}`);
+      if (shown !== own) openDialog(own);
+    }
+    function start(): void {
+      if (isRunning.read()) return;
+      isRunning.write(true);
+      startTask(async (signal) => {
+        const held = await printerLock.tryRun((running) => {
+          log("");
+          return outcomeOf(run(action, updateStatus, running));
+        }, signal);
+        isRunning.write(false);
+        if (held) end(held.value);
+        else updateStatus(translateText("print.errors.deviceIsPrinting"));
+      });
+    }
+    const own: FiscalRun = {
+      title: action.title,
+      status: status.dynamic,
+      outcome: outcome.dynamic,
+      isRunning: isRunning.dynamic,
+      start,
+    };
+    openDialog(own);
+    start();
+  }
+
+  function runSilently(run: FiscalRunner, action: FiscalAction): void {
+    const log = (text: string): void => console.log(`POS: task=${action.title} ${text}`);
+    startTask(async (signal) => {
+      const last = await outcomeOf(run(action, (text) => log(`status=${text}`), signal));
+      if (last.ok) return;
+      const { title, message, error } = last.error;
+      log(`error=(title=${title},message=${message},error=${error})`);
+      openMessageBox(simpleMessage({ title: action.title, message: `error: ${title}\n${message}` }));
+    });
+  }
+
+  return runner.map(
+    (run) =>
+      run && ((action) => (action.showStatusModalDialog ? runWithDialog(run, action) : runSilently(run, action))),
+  );
+}

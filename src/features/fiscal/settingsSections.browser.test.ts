@@ -1,0 +1,163 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { TZLabel } from "../../core/localDateTime.ts";
+import { UTCTime } from "../../core/utcTime.ts";
+import { hostGlobals } from "../../device/hostGlobals.ts";
+import type { PlatformSocket } from "../../device/hostGlobals.ts";
+import { constDyn } from "../../fennic/dynamic.ts";
+import { newRef } from "../../fennic/ref.ts";
+import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
+import { PrinterId } from "../../model/ids.ts";
+import type { BluetoothDeviceInfo } from "../../model/printing/hostPrinters.ts";
+import type { PrinterForAccount } from "../../model/printing/printer.ts";
+import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import type { FiscalAction } from "./fiscalActions.ts";
+import { fiscalSession } from "./fiscalSession.fixture.ts";
+import { fiscalSettings } from "./settingsSections.ts";
+import type { FiscalSettingsEnv } from "./settingsSections.ts";
+
+afterEach(() => {
+  delete hostGlobals.Socket;
+});
+
+const printer = (id: number, name: string, tag: string, operatedByThisTerminal: boolean): PrinterForAccount =>
+  ({ printer: { id: PrinterId(id), name, info: { tag } }, operatedByThisTerminal }) as PrinterForAccount;
+const printers = [
+  printer(1, "Kitchen", "VoucherNetworkPrinter", false),
+  printer(2, "Belt", "BluetoothPrinter", true),
+  printer(3, "Somebody's", "BluetoothPrinter", false),
+  printer(4, "Office", "SystemPrinter", true),
+];
+const auth = { orgNip: "5260001246", vendorDeviceId: "t1", vendorId: "v" };
+
+function open(device: FiscalConnection | undefined, change: Partial<FiscalSettingsEnv> = {}) {
+  vi.spyOn(console, "log").mockReturnValue();
+  const runs: FiscalAction[] = [];
+  const settings = build(() => {
+    const { fiscal, fiscalizationSettings } = fiscalSession(device);
+    const run = (action: FiscalAction): void => void runs.push(action);
+    fiscalSettings({
+      config: { platform: "Android" },
+      fiscal: { ...fiscal, posTaskCb: fiscal.posTaskCb.map((isThere) => isThere && run), wkfAuth: constDyn(auth) },
+      fiscalizationEnabled: true,
+      fiscalizationSettings,
+      now: () => UTCTime("2025-03-10T23:30Z"),
+      print: {
+        filterPrinters: (isIn) => constDyn(printers.filter(isIn)),
+        hasPrinterManagementFeature: true,
+        legacyPrintSettings: { selectedBluetoothPrinter: newRef<BluetoothDeviceInfo | undefined>(undefined) },
+      },
+      staffInfo: { developmentFeatures: new Set(["WKF"]) } as Partial<StaffInfo> as StaffInfo,
+      tz: TZLabel("Europe/Warsaw"),
+      updateConnection: fiscalizationSettings.connection.write.bind(fiscalizationSettings.connection),
+      ...change,
+    });
+    return fiscalizationSettings;
+  });
+  return { runs, connection: settings.connection, triggers: settings.cashDrawerOpenTriggers };
+}
+const rows = (): readonly string[] =>
+  Array.from(document.querySelectorAll("[data-field-id^='Settings.Fiscalization.']"), (row) =>
+    row.getAttribute("data-field-id")!.slice("Settings.Fiscalization.".length),
+  );
+const press = (id: string): void => find(`[data-field-id="${id}"]`).click();
+const closed = () => vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+const field = (name: string): HTMLInputElement =>
+  find(`[data-field-id="FiscalPrinter.${name}"] input`) as HTMLInputElement;
+function type(name: string, value: string): void {
+  field(name).value = value;
+  field(name).dispatchEvent(new Event("change"));
+}
+const chooseFamily = (place: number): void =>
+  document.querySelectorAll<HTMLElement>("input[type=radio]")[place]!.click();
+const errors = (): readonly string[] => texts(".mdc-text-field-helper-text").filter((text) => text !== "");
+
+const posnet = { tag: "POSNET", host: "10.0.0.7", port: 7000, cashDrawerEnabled: true } as const;
+const register = { tag: "WKF", host: "localhost", port: 5897, auth, nonFiscalPrinter: undefined } as const;
+const common = ["edit", "testConnection", "printDailyReport"];
+test.each<[string, FiscalConnection | undefined, readonly string[]]>([
+  ["POSNET", posnet, ["edit", "testConnection", "cancelCurrentTransaction", "printDailyReport", "cashDrawer"]],
+  ["Elzab without a drawer", { ...posnet, tag: "ElZab", cashDrawerEnabled: undefined }, common],
+  ["a virtual register", register, common],
+  ["nothing, on a host that could reach a printer", undefined, ["edit"]],
+])("what can be done with %s", (_, device, expected) => {
+  hostGlobals.Socket = class {} as unknown as new () => PlatformSocket;
+  open(device);
+  expect(rows()).toEqual(expected);
+});
+
+test("where no printer can be reached there is nothing to set", () => {
+  open(undefined);
+  expect(rows()).toEqual([]);
+});
+
+test("the daily report is that of the restaurant's day", async () => {
+  const { runs } = open({ ...posnet, tag: "Novitus" });
+  press("Settings.Fiscalization.printDailyReport");
+  const sent: string[] = [];
+  const link = { send: async (text: string) => void sent.push(text), receive: async () => "", updateStatus() {} };
+  const { novitus } = await runs[0]!.tasks();
+  await novitus({ connect: (task) => task(link), updateStatus() {} }, new AbortController().signal);
+  expect(sent).toEqual([expect.stringContaining('typ="dobowy" data="2025-03-11"')]);
+});
+
+test("another family brings its port; what can't be right isn't saved", async () => {
+  const { connection } = open(posnet);
+  expect(texts(".mdc-list-item__secondary-text")[0]).toBe("POSNET: 10.0.0.7:7000");
+  press("Settings.Fiscalization.edit");
+  await dialogOpened();
+  expect([field("host").value, field("port").value]).toEqual(["10.0.0.7", "7000"]);
+  chooseFamily(1);
+  expect(field("port").value).toBe("6001");
+  type("host", " ");
+  type("port", "65536");
+  press("FiscalPrinter.submit");
+  expect(errors()).toEqual(["Fill in", "Provide a number"]);
+  type("host", "10.0.0.8 ");
+  type("port", "65535");
+  press("FiscalPrinter.submit");
+  await closed();
+  expect(connection.read()).toEqual({ tag: "Novitus", host: "10.0.0.8", port: 65_535, cashDrawerEnabled: true });
+  press("Settings.Fiscalization.edit");
+  await dialogOpened();
+  press("FiscalPrinter.disconnect");
+  expect(connection.read()).toBeUndefined();
+});
+
+test("a virtual register is on this device, and prints on a printer that this terminal reaches", async () => {
+  const { connection } = open({ tag: "Dummy" });
+  expect(texts(".mdc-list-item__secondary-text")[0]).toBe("Simulation");
+  press("Settings.Fiscalization.edit");
+  await dialogOpened();
+  expect([field("host").value, field("port").value]).toEqual(["", "6666"]);
+  chooseFamily(3);
+  const select = find("[role=dialog] select") as HTMLSelectElement;
+  expect(Array.from(select.options, ({ text }) => text)).toEqual(["None", "Kitchen", "Belt"]);
+  select.selectedIndex = 2;
+  select.dispatchEvent(new Event("change"));
+  press("FiscalPrinter.submit");
+  const nonFiscalPrinter = { tag: "ManagedEscPosPrinterRef", contents: 2 };
+  expect(connection.read()).toEqual({ ...register, nonFiscalPrinter });
+  await closed();
+  press("Settings.Fiscalization.edit");
+  await dialogOpened();
+  expect((find("[role=dialog] select") as HTMLSelectElement).selectedOptions[0]?.text).toBe("Belt");
+});
+
+test("the drawer opens when staff want it to, or never", async () => {
+  const { triggers } = open(posnet);
+  const shown = () => texts("[data-field-id='Settings.Fiscalization.cashDrawer'] .mdc-list-item__secondary-text")[0];
+  expect(shown()).toBe("After the receipt is printed");
+  for (const [boxes, expected] of [
+    ["input", ["OrderArchivedTrigger", "ButtonClickedTrigger"]],
+    ["input:checked", []],
+  ] as const) {
+    press("Settings.Fiscalization.cashDrawer");
+    await dialogOpened();
+    document.querySelectorAll<HTMLElement>(`[role=dialog] ${boxes}`).forEach((box) => box.click());
+    press("DrawerTrigger.save");
+    await closed();
+    expect(triggers.read().map(({ tag }) => tag)).toEqual(expected);
+  }
+  expect(shown()).toBe("Never");
+});

@@ -1,0 +1,156 @@
+import { utcToLocalDateTime } from "../../core/localDateTime.ts";
+import { equal } from "../../core/schema.ts";
+import { hostGlobals } from "../../device/hostGlobals.ts";
+import { newMultiChoiceRef } from "../../fennic/choiceRef.ts";
+import { text } from "../../fennic/dom/builder.ts";
+import { whenDyn, whenJustDyn } from "../../fennic/dom/dynWidget.ts";
+import { withClass } from "../../fennic/dom/props.ts";
+import { constDyn } from "../../fennic/dynamic.ts";
+import type { Ref } from "../../fennic/ref.ts";
+import { multiSelectChoiceRef, selectOption } from "../../form/fieldOperations.ts";
+import { mdcCheckboxListDialog } from "../../form/mdcCheckbox.ts";
+import type { PlainKey } from "../../i18n/keys.ts";
+import { translateText, translateWith } from "../../i18n/texts.ts";
+import { allCashDrawerTriggers, CashDrawerTrigger } from "../../model/fiscal/fiscalConnection.ts";
+import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
+import { withFieldId } from "../../ui/action.ts";
+import { dialogButton } from "../../ui/buttons.ts";
+import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeSimpleDialog } from "../../ui/dialog.ts";
+import { hint, listDivider } from "../../ui/elements.ts";
+import {
+  settingsListItem,
+  settingsNavigationItem,
+  settingsSection,
+  settingsSwitchItem,
+} from "../../ui/settingsItems.ts";
+import type { Session } from "../session.ts";
+import { fiscalConnectionDialog } from "./connectionDialog.ts";
+import type { ConnectionDialogEnv } from "./connectionDialog.ts";
+import { cancelTransactionFiscalAction, connectionTestFiscalAction, dailyReportFiscalAction } from "./fiscalActions.ts";
+import type { FiscalAction } from "./fiscalActions.ts";
+import { connectionCashDrawerEnabled } from "./fiscalSettings.ts";
+
+export interface FiscalSettingsEnv extends ConnectionDialogEnv, Pick<Session, "fiscalizationEnabled" | "now" | "tz"> {}
+
+function connectionText(connection: FiscalConnection | undefined): string {
+  switch (connection?.tag) {
+    case "POSNET":
+    case "Novitus":
+    case "ElZab":
+      return `${connection.tag}: ${connection.host}:${connection.port}`;
+    case "WKF": {
+      const { host, port, nonFiscalPrinter } = connection;
+      const printerStatus = translateText(nonFiscalPrinter ? "generic.yes" : "generic.none");
+      return translateWith("views.settings.fiscalization.wkfConfigPreview", { host, port: `${port}`, printerStatus });
+    }
+    case "Dummy":
+      return translateText("views.settings.fiscalization.simulation");
+    case undefined:
+      return "";
+  }
+}
+
+/** The fiscal device: which one it is, and what can be asked of it here. */
+export function fiscalPrinterSettingsSection(env: FiscalSettingsEnv): void {
+  const { fiscal, fiscalizationSettings, now, tz } = env;
+  const connection = fiscalizationSettings.connection.dynamic;
+  const isOneOf = (...tags: readonly FiscalConnection["tag"][]) =>
+    connection.map((device) => device !== undefined && tags.includes(device.tag));
+  settingsSection(translateText("views.settings.section.fiscalization"), () => {
+    settingsNavigationItem({
+      id: "Fiscalization.edit",
+      title: translateText("views.settings.fiscalPrinterAddress"),
+      secondary: connection.map(connectionText),
+      run: makeSimpleDialog((close) => fiscalConnectionDialog(env, close)),
+    });
+    whenJustDyn(fiscal.posTaskCb, (run) => {
+      function row(id: string, title: PlainKey, action: () => FiscalAction): void {
+        listDivider();
+        settingsNavigationItem({
+          id: `Fiscalization.${id}`,
+          title: translateText(title),
+          run: () => run.read()(action()),
+        });
+      }
+      row("testConnection", "views.settings.printing.fiscal.testConnection", connectionTestFiscalAction);
+      whenDyn(isOneOf("POSNET", "Novitus", "Dummy"), () =>
+        row(
+          "cancelCurrentTransaction",
+          "views.settings.fiscalization.action.cancelCurrentTransaction",
+          cancelTransactionFiscalAction,
+        ),
+      );
+      row("printDailyReport", "views.settings.fiscalization.action.printDailyReport", () =>
+        dailyReportFiscalAction(utcToLocalDateTime(now(), tz).date),
+      );
+      listDivider();
+      settingsSwitchItem({
+        title: translateText("views.settings.fiscalization.autoPrint"),
+        secondary: translateText("views.settings.fiscalization.autoPrintDescription"),
+        value: fiscalizationSettings.autoPrintEnabled,
+      });
+      whenDyn(isOneOf("WKF"), () => {
+        listDivider();
+        const warning = translateText("views.settings.printing.fiscal.wkfWarning");
+        settingsListItem({ title: () => hint(() => text(warning)) });
+      });
+    });
+  });
+}
+
+const triggerTexts: { readonly [T in CashDrawerTrigger["tag"]]: PlainKey } = {
+  ReceiptPrintedTrigger: "views.settings.cashDrawer.receiptPrintedTrigger",
+  OrderArchivedTrigger: "views.settings.cashDrawer.orderArchivedTrigger",
+  ButtonClickedTrigger: "views.settings.cashDrawer.buttonClickedTrigger",
+};
+const triggerText = ({ tag }: CashDrawerTrigger): string => translateText(triggerTexts[tag]);
+
+function cashDrawerTriggerDialog(triggers: Ref<readonly CashDrawerTrigger[]>, close: () => void): void {
+  const chosen = newMultiChoiceRef(CashDrawerTrigger, constDyn(allCashDrawerTriggers), triggers.read());
+  function save(): void {
+    const ticked = chosen.currentChoices.read();
+    triggers.write(allCashDrawerTriggers.filter((one) => ticked.some((other) => equal(CashDrawerTrigger, one, other))));
+    close();
+  }
+  dialogSurface(() => {
+    dialogTitle(() => text(translateText("views.settings.cashDrawer.openTriggerDialogTitle")));
+    dialogContent(() =>
+      mdcCheckboxListDialog(
+        multiSelectChoiceRef(chosen, (trigger) => selectOption(triggerText(trigger), trigger), CashDrawerTrigger),
+      ),
+    );
+    dialogActions(() => {
+      const inDialog = withClass("mdc-dialog__button");
+      dialogButton(withFieldId("DrawerTrigger.cancel", close), [inDialog], () => text(translateText("generic.cancel")));
+      dialogButton(withFieldId("DrawerTrigger.save", save), [inDialog, withClass("mdc-button--raised")], () =>
+        text(translateText("generic.confirm")),
+      );
+    });
+  });
+}
+
+/** When the cash drawer opens. */
+export const cashDrawerTriggerSetting = (triggers: Ref<readonly CashDrawerTrigger[]>): void =>
+  settingsSection(translateText("views.settings.section.cashDrawer"), () =>
+    settingsNavigationItem({
+      id: "Fiscalization.cashDrawer",
+      title: translateText("views.settings.cashDrawer.openTrigger"),
+      secondary: triggers.dynamic.map((chosen) =>
+        chosen.length === 0 ? translateText("views.settings.cashDrawer.neverOpen") : chosen.map(triggerText).join(", "),
+      ),
+      run: makeSimpleDialog((close) => cashDrawerTriggerDialog(triggers, close)),
+    }),
+  );
+
+/** Both among the settings, where there is a device or could be one. */
+export function fiscalSettings(env: FiscalSettingsEnv): void {
+  const { fiscal, fiscalizationEnabled, fiscalizationSettings } = env;
+  const canBeSet = fiscalizationEnabled && hostGlobals.Socket !== undefined;
+  whenDyn(
+    fiscal.fiscalPrinterConfigured.map((isSet) => isSet || canBeSet),
+    () => fiscalPrinterSettingsSection(env),
+  );
+  whenDyn(connectionCashDrawerEnabled(fiscalizationSettings.connection.dynamic), () =>
+    cashDrawerTriggerSetting(fiscalizationSettings.cashDrawerOpenTriggers),
+  );
+}
