@@ -1,4 +1,4 @@
-import type { CDPSession, Page } from "playwright";
+import type { CDPSession } from "playwright";
 import { expect, test } from "vitest";
 import { changeOrder, decideOrder } from "../sim/subjects/orders.ts";
 import { placeOrder } from "../sim/subjects/placeOrder.ts";
@@ -6,6 +6,7 @@ import type { World } from "../sim/world.ts";
 import { addMilliseconds } from "../src/core/utcTime.ts";
 import type { ItemInfo, ItemLifecycle } from "../src/model/orders/item.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
+import { longestTask } from "./longestTask.ts";
 import { openTerminal } from "./terminal.ts";
 
 /** `RUSH_SECONDS=60` makes it the whole minute that counts. */
@@ -31,27 +32,6 @@ async function cook(world: World, orders: readonly OrderInfo[], changes: number,
   }
 }
 
-interface TraceEvent {
-  readonly name: string;
-  readonly pid: number;
-  readonly tid: number;
-  readonly dur?: number;
-  readonly args: { readonly name?: string };
-}
-/** The milliseconds of the page's longest task while the steps run. */
-async function longestTask(page: Page, steps: () => Promise<void>): Promise<number> {
-  const browser = page.context().browser()!;
-  await browser.startTracing(page, { categories: ["__metadata", "disabled-by-default-devtools.timeline"] });
-  await steps();
-  const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { readonly traceEvents: TraceEvent[] };
-  const thread = ({ pid, tid }: TraceEvent): string => `${pid} ${tid}`;
-  const isPage = ({ name, args }: TraceEvent): boolean => name === "thread_name" && args.name === "CrRendererMain";
-  const pages = new Set(traceEvents.filter(isPage).map(thread));
-  const tasks = traceEvents.filter((event) => event.name === "RunTask" && pages.has(thread(event)));
-  expect(tasks.length).toBeGreaterThan(seconds * 10);
-  return Math.max(...tasks.map(({ dur = 0 }) => dur)) / 1000;
-}
-
 async function usedHeap(session: CDPSession): Promise<number> {
   await session.send("Runtime.discardConsoleEntries"); // else they stay in the heap of a page that is being watched
   await session.send("HeapProfiler.collectGarbage");
@@ -71,7 +51,8 @@ test(
       await cook(world, orders, orders.length, 10); // an order that came by itself takes more room than one of many
       const session = await page.context().newCDPSession(page);
       const before = await usedHeap(session);
-      const longest = await longestTask(page, () => cook(world, orders, seconds * 10, 100));
+      const { ms: longest, count } = await longestTask(page, () => cook(world, orders, seconds * 10, 100));
+      expect(count).toBeGreaterThan(seconds * 10);
       const growth = (await usedHeap(session)) / before;
       task.meta.figure = (longest / limit).toFixed(2);
       expect(longest).toBeLessThan(limit);

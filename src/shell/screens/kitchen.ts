@@ -1,7 +1,8 @@
+import { kitchenPage } from "../../features/kitchen/boardPage.ts";
 import { kdsEditDishesPage } from "../../features/kitchen/dishesPage.ts";
 import { kdsDisplaySettingsPage } from "../../features/kitchen/displaySettingsPage.ts";
 import { kdsSettingsPage } from "../../features/kitchen/kitchenSettingsPage.ts";
-import { comingLater, screens } from "./screenRows.ts";
+import { screens } from "./screenRows.ts";
 
 export const rows = screens({
   KdsSettings: (_, main) =>
@@ -12,5 +13,5 @@ export const rows = screens({
     }),
   KdsDisplaySettings: (_, main) => kdsDisplaySettingsPage({ ...main, exit: main.router.back }),
   KitchenEditDishes: ({ restaurantId }, main) => kdsEditDishesPage({ ...main, restaurantId, exit: main.router.back }),
-  Kitchen: comingLater,
+  Kitchen: (_, main) => kitchenPage(main),
 });

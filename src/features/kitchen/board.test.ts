@@ -1,0 +1,183 @@
+import { expect, onTestFinished, test } from "vitest";
+import { runCleanupScope } from "../../core/environment.ts";
+import { RestaurantId } from "../../model/ids.ts";
+import type { OrderId } from "../../model/ids.ts";
+import { menuIds } from "../../model/menu/wholeMenu.fixture.ts";
+import type { ItemLifecycle } from "../../model/orders/item.ts";
+import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { decided } from "../../stores/scriptedLiveData.fixture.ts";
+import { kitchenState } from "./board.ts";
+import { drinksOnly, line, orderOf, testKitchen } from "./kitchen.fixture.ts";
+import type { KitchenOrderCard } from "./orderCard.ts";
+
+function open(...orders: readonly OrderInfo[]) {
+  const kitchen = testKitchen(...orders);
+  const [board, end] = runCleanupScope(() => kitchenState(kitchen.env));
+  onTestFinished(end);
+  const cards = (): readonly KitchenOrderCard[] => board.orderCardsD.read();
+  const card = (id: number): KitchenOrderCard => cards().find(({ orderId }) => orderId === id)!;
+  return { ...kitchen, board, cards, card, shown: (): readonly OrderId[] => cards().map(({ orderId }) => orderId) };
+}
+const settled = (): Promise<void> => new Promise((resolve) => void setTimeout(resolve));
+const cola = (place: number, state?: ItemLifecycle) => line("Cola", place, state);
+const pizza = line("Margherita", 1, "Displayed");
+
+test("an order has a card until the kitchen has finished it, also when it has been put away today", () => {
+  const accepted = decided.confirmation!;
+  const rejected = { ...accepted, status: { tag: "Rejected" } } as const;
+  const { archiveTodayOrders, shown } = open(
+    orderOf(1, [cola(0, "Displayed")]),
+    orderOf(2, [cola(0, "ReadyToBeServed")]),
+    orderOf(3, [line("Flowers", 0, "Displayed")]),
+    orderOf(4, [cola(0, "Displayed")], { confirmation: rejected }),
+    orderOf(5, [cola(0, "Displayed")], { restaurantId: RestaurantId(99) }),
+  );
+  expect(shown()).toEqual([1, 4]);
+  const put = (id: number, changes: Partial<OrderInfo>): OrderInfo => orderOf(id, [cola(0, "Cooked")], changes);
+  archiveTodayOrders.write([
+    put(6, {}),
+    put(7, { confirmation: rejected }),
+    put(8, { invalidation: decided.invalidation }),
+  ]);
+  expect(shown()).toEqual([6, 1, 4]);
+});
+
+test("a kitchen gets its own dishes, those it need not make any more, and others to know of", () => {
+  const { displayConfig, initialized, cards } = open(
+    orderOf(1, [cola(0, "Displayed"), pizza], { deletedItems: [cola(2, "Displayed"), line("Margherita", 3)] }),
+    orderOf(2, [pizza]),
+  );
+  const names = (): unknown =>
+    cards().map(({ cardItems, additionalItems }) => [
+      cardItems.map(({ itemInfo, deleted }) => (deleted ? "-" : "") + itemInfo.name),
+      additionalItems.map(({ name }) => name),
+    ]);
+  displayConfig.write(drinksOnly());
+  expect(names()).toEqual([[["Cola", "-Cola"], []]]);
+  const side = { category: menuIds.pizzas, fulfillmentMethod: "TakeawayAndDelivery", restaurant: 42 };
+  displayConfig.write(drinksOnly({ additionalProducts: [{ tag: "AdditionalProductsInPrintedOrder", ...side }] }));
+  expect(names()).toEqual([[["Cola", "-Cola"], ["Margherita"]]]);
+  initialized.write(false);
+  expect(names()).toEqual([]);
+});
+
+test("lines that nobody has seen are reported, once as long as the answer is on its way", async () => {
+  const other = { restaurantId: RestaurantId(43) };
+  const { currentOrders, menus, report, reported, syncNow } = open(
+    orderOf(1, [cola(0)]),
+    orderOf(2, [cola(0)], other),
+    orderOf(3, [cola(0, "Displayed"), cola(1)]),
+    orderOf(4, [cola(0)]),
+  );
+  expect(reported()).toEqual(["42: 1/0 >Displayed", "43: 2/0 >Displayed", "42: 3/1 >Added, 4/0 >Displayed"]);
+  currentOrders.modify((orders) => [...orders, orderOf(5, [cola(0, "Displayed")])]);
+  expect(report).toHaveBeenCalledTimes(3);
+  await settled();
+  expect(syncNow).toHaveBeenCalledTimes(4); // the first at the opening
+  expect(report).toHaveBeenCalledTimes(3);
+  menus.modify((all) => new Map(all)); // brings nothing new
+  expect(report).toHaveBeenCalledTimes(3);
+  currentOrders.modify((orders) => orders.slice(3));
+  expect(reported().slice(3)).toEqual(["42: 4/0 >Displayed"]);
+});
+
+test("start, undo, finish and its undo set the kitchen's own lines", () => {
+  const waiting = orderOf(1, [cola(0, "Displayed"), pizza]);
+  const { board, card, currentOrders, displayConfig, reported, showMessage } = open(waiting);
+  displayConfig.write(drinksOnly());
+  expect(card(1)).toMatchObject({ isStartedCooking: false, mUndoMarkStarted: undefined, mMarkDone: undefined });
+  card(1).mMarkStarted!();
+  currentOrders.write([orderOf(1, [cola(0, "Displayed"), { ...pizza, itemLifecycle: "CookingStarted" }])]);
+  // Another kitchen has begun: there is nothing of ours to undo.
+  expect(card(1)).toMatchObject({ isStartedCooking: true, mMarkStarted: undefined, mUndoMarkStarted: undefined });
+  currentOrders.write([orderOf(1, [cola(0, "CookingStarted"), cola(1, "Added"), cola(2, "Displayed"), pizza])]);
+  card(1).mUndoMarkStarted!();
+  card(1).mMarkDone!();
+  const [text, action] = showMessage.mock.calls[0]!;
+  expect([text, action!.actionText]).toEqual(["The order has been prepared", "Undo"]);
+  currentOrders.write([]);
+  action!.actionHandler();
+  expect(board.orderCardsD.read()).toEqual([]);
+  expect(reported()).toEqual([
+    "42: 1/0 Displayed>CookingStarted",
+    "42: 1/0 CookingStarted>Displayed, 1/1 Added>Displayed, 1/2 Displayed>Displayed",
+    "42: 1/0 CookingStarted>ReadyToBeServed, 1/1 Added>ReadyToBeServed, 1/2 Displayed>ReadyToBeServed",
+    "42: 1/0 CookingStarted>CookingStarted, 1/1 Added>Added, 1/2 Displayed>Displayed",
+  ]);
+});
+
+test("a tick is reported and holds until the orders show it, whatever else changes", async () => {
+  const before = orderOf(1, [cola(0, "Displayed"), cola(1, "Displayed")]);
+  const { card, currentOrders, reported, syncNow } = open(before, orderOf(2, [cola(0, "Displayed")]));
+  const ticks = (): readonly boolean[] => card(1).cardItems.map(({ selected }) => selected.read());
+  const tick = (place: number): void => card(1).cardItems[place]!.selected.modify((isDone) => !isDone);
+  const other = card(2);
+  const show = (...states: readonly [ItemLifecycle, ItemLifecycle]): void =>
+    currentOrders.modify(([, second]) => [
+      orderOf(
+        1,
+        states.map((state, i) => cola(i, state)),
+      ),
+      second!,
+    ]);
+  syncNow.mockReturnValue(new Promise(() => {}));
+  tick(0);
+  tick(1);
+  expect(reported()).toEqual(["42: 1/0 Displayed>Cooked", "42: 1/1 Displayed>Cooked"]);
+  await settled();
+  show("Cooked", "Displayed");
+  expect(ticks()).toEqual([true, true]);
+  expect(card(2)).toBe(other);
+  show("Cooked", "Cooked");
+  show("Cooked", "Displayed"); // somebody else has taken the second one off
+  expect(ticks()).toEqual([true, false]);
+});
+
+test.each([
+  [{ ok: false, error: "no way" } as const, "no way"],
+  [{ ok: true, value: { success: false } } as const, "Failed to change selection."],
+])("a failed report is told once; the tick stays until the board changes", async (answer, told) => {
+  const { card, currentOrders, networkError, report } = open(orderOf(1, [cola(0, "Displayed")]));
+  report.mockResolvedValueOnce(answer);
+  card(1).cardItems[0]!.selected.write(true);
+  await settled();
+  expect(networkError.mock.calls).toEqual([[told]]);
+  expect(card(1).cardItems[0]!.selected.read()).toBe(true);
+  currentOrders.modify((orders) => [...orders, orderOf(2, [cola(0, "Displayed")])]);
+  expect(card(1).cardItems[0]!.selected.read()).toBe(false);
+});
+
+test("what comes again unchanged is no change", () => {
+  const all = [orderOf(1, [cola(0, "Displayed")]), orderOf(2, [cola(0, "Cooked")])];
+  const { board, currentOrders, displayConfig } = open(...all);
+  const cards = board.orderCardsD.read();
+  currentOrders.write([orderOf(1, [cola(0, "Displayed")]), orderOf(2, [cola(0, "Cooked")])]);
+  displayConfig.modify((config) => ({ ...config, displaySettings: { settings: [] } }));
+  expect(board.orderCardsD.read()).toBe(cards);
+});
+
+test("an order that has just been started is pointed out when its card has moved", () => {
+  const states = (...all: readonly ItemLifecycle[]): readonly OrderInfo[] =>
+    all.map((state, i) => orderOf(i + 1, [cola(0, state)]));
+  const { board, currentOrders, shown } = open(...states("Displayed", "Displayed", "Displayed"));
+  const pointedOut = (...all: readonly ItemLifecycle[]): readonly OrderId[] => {
+    currentOrders.write(states(...all));
+    return board.recentlyStartedD.read();
+  };
+  expect(board.recentlyStartedD.read()).toEqual([]);
+  expect(pointedOut("CookingStarted", "Displayed", "Displayed")).toEqual([]);
+  expect(pointedOut("CookingStarted", "Displayed", "CookingStarted")).toEqual([3]);
+  expect(shown()).toEqual([1, 3, 2]);
+  expect(pointedOut("CookingStarted", "Displayed", "Displayed")).toEqual([]);
+});
+
+test("an empty board is only then a reason for praise when nothing is missing", () => {
+  const { board, currentOrders, initialized, menus } = open();
+  expect(board.isLoading.read()).toBe(false);
+  currentOrders.write([orderOf(1, [cola(0, "Displayed")])]);
+  menus.write(new Map());
+  expect(board.isLoading.read()).toBe(true);
+  currentOrders.write([]);
+  initialized.write(false);
+  expect(board.isLoading.read()).toBe(true);
+});

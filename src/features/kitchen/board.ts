@@ -1,0 +1,214 @@
+import type { Backend } from "../../backend/backend.ts";
+import { equal, optional } from "../../core/schema.ts";
+import { startTask } from "../../core/task.ts";
+import type { UTCTime } from "../../core/utcTime.ts";
+import { combine, dynChanges, foldDynMaybe, subscribeDyn, withPrevious } from "../../fennic/dynamic.ts";
+import type { Dynamic } from "../../fennic/dynamic.ts";
+import type { Ref } from "../../fennic/ref.ts";
+import { currentLocale } from "../../i18n/locale.ts";
+import type { ExternalCourierJob } from "../../model/delivery/externalCourier.ts";
+import type { OrderId, RestaurantId } from "../../model/ids.ts";
+import { defaultDisplaySettings } from "../../model/kitchen/displayConfig.ts";
+import type { DisplayConfig, DisplaySettings } from "../../model/kitchen/displayConfig.ts";
+import {
+  kdsProductSelectionSource,
+  partitionAdditionalProducts,
+  partitionSelectedItems,
+  runCatalogueQuery,
+} from "../../model/kitchen/selectItems.ts";
+import type { MenuDocument } from "../../model/menu/menuDocument.ts";
+import type { ItemInfo } from "../../model/orders/item.ts";
+import { OrderInfo, orderLines } from "../../model/orders/orderInfo.ts";
+import { isAccepted, isInvalidated } from "../../model/orders/orderQuestions.ts";
+import type { ExternalCourierJobsStore } from "../../stores/deliveryStore.ts";
+import type { KdsSettingsStore } from "../../stores/kdsSettingsStore.ts";
+import type { MenuStore } from "../../stores/menuStore.ts";
+import type { OrderStore } from "../../stores/orderStore.ts";
+import type { Session } from "../session.ts";
+import { newOrderSortByRef, sortKitchenCards } from "./cardOrder.ts";
+import type { OrderSortBy } from "./cardOrder.ts";
+import { isTicked, isUnderWay, updateItemsLifecycle } from "./itemLifecycle.ts";
+import type { KitchenLifecycleChange } from "./itemLifecycle.ts";
+import { KitchenCourierPickup, KitchenItemSplit, makeKitchenOrderCard } from "./orderCard.ts";
+import type { KitchenOrderCard, OrderCardEnv } from "./orderCard.ts";
+import { newKdsTimerSettingsRef } from "./timerSettings.ts";
+import type { KdsTimerSettings } from "./timerSettings.ts";
+
+type OfSession = "currentTime" | "globalInfo" | "networkError" | "showMessage" | "tz" | "userStorage";
+export interface KitchenPageEnv extends Pick<Session, OfSession> {
+  readonly backend: Pick<Backend, "updateOrderItemsLifecycleRequest">;
+  readonly externalCourierJobsStore: Pick<ExternalCourierJobsStore, "externalCourierJobs">;
+  readonly kdsSettingsStore: Pick<KdsSettingsStore, "displayConfigD" | "initialized">;
+  readonly menuStore: Pick<MenuStore, "menusFull">;
+  readonly orderStore: Pick<OrderStore, "archiveTodayOrders" | "currentOrders" | "initialized" | "syncNow">;
+}
+
+/** What the kitchen's page shows. */
+export interface KitchenBoard extends Pick<KitchenPageEnv, "globalInfo" | "tz"> {
+  readonly currentUTCTime: Dynamic<UTCTime>;
+  readonly orderSortByRef: Ref<OrderSortBy>;
+  readonly kdsTimerSettingsRef: Ref<KdsTimerSettings>;
+  readonly displaySettingsD: Dynamic<DisplaySettings>;
+  /** In the order in which they stand on the board. */
+  readonly orderCardsD: Dynamic<readonly KitchenOrderCard[]>;
+  /** The orders that have just been started, and whose cards have moved with that. */
+  readonly recentlyStartedD: Dynamic<readonly OrderId[]>;
+  /** Whether something is missing that the cards are made from: an empty board doesn't mean that all is done. */
+  readonly isLoading: Dynamic<boolean>;
+}
+
+const noLines: KitchenItemSplit = { items: [], deletedItems: [], additionalItems: [] };
+
+/** Finds an order's lines for this kitchen. What it has found it knows: with each change in a kitchen most orders stay. */
+function itemSplitter(
+  menus: ReadonlyMap<RestaurantId, MenuDocument>,
+  selection: DisplayConfig,
+): (order: OrderInfo) => KitchenItemSplit {
+  const locale = currentLocale();
+  const found = new WeakMap<OrderInfo, KitchenItemSplit>();
+  const catalogues = new Map(
+    [...menus].map(([restaurantId, { catalogue }]) => [
+      restaurantId,
+      runCatalogueQuery({ restaurantId, locale, catalogue }, (tables) => tables), // shared by all orders
+    ]),
+  );
+  function split(order: OrderInfo): KitchenItemSplit {
+    const tables = catalogues.get(order.restaurantId);
+    if (!tables) return noLines;
+    const applied = { source: kdsProductSelectionSource, selection, fulfillment: order.fulfillmentMethod };
+    const { yes: items, no: others } = partitionSelectedItems(applied, orderLines(order))(tables);
+    return {
+      items,
+      deletedItems: partitionSelectedItems(applied, order.deletedItems ?? [])(tables).yes,
+      additionalItems: partitionAdditionalProducts(applied, others)(tables).yes,
+    };
+  }
+  return (order) => {
+    const lines = found.get(order) ?? split(order);
+    found.set(order, lines);
+    return lines;
+  };
+}
+
+/** The couriers who have taken an order; of several jobs for one the first. */
+const courierPickups = (jobs: ReadonlyMap<number, ExternalCourierJob>): ReadonlyMap<OrderId, KitchenCourierPickup> =>
+  new Map(
+    [...jobs.values()]
+      .filter(({ isAccepted: isTaken }) => isTaken)
+      .reverse()
+      .map(({ orderId, courier }) => [orderId, { provider: courier.tag, mEstimate: courier.info.etaUTC }]),
+  );
+
+/** What a card is made from. */
+interface CardSource {
+  readonly order: OrderInfo;
+  readonly split: KitchenItemSplit;
+  readonly courierPickup: KitchenCourierPickup | undefined;
+}
+const sameSource = (a: CardSource, b: CardSource): boolean =>
+  equal(OrderInfo, a.order, b.order) &&
+  equal(KitchenItemSplit, a.split, b.split) &&
+  equal(optional(KitchenCourierPickup), a.courierPickup, b.courierPickup);
+const sameElements = <T>(a: readonly T[], b: readonly T[]): boolean =>
+  a.length === b.length && a.every((element, i) => element === b[i]);
+
+/** Changes only when something in it has; what hasn't stays the same object. */
+function cardSources(env: KitchenPageEnv): Dynamic<readonly CardSource[]> {
+  const { orderStore, kdsSettingsStore, menuStore, externalCourierJobsStore } = env;
+  const { displayConfigD, initialized } = kdsSettingsStore;
+  const orders = combine(orderStore.currentOrders, orderStore.archiveTodayOrders, (current, archived) => [
+    ...current,
+    ...archived.filter((order) => isAccepted(order) && !isInvalidated(order)),
+  ]);
+  // Before the kitchen's choice of dishes is known it would get all of them.
+  const splitter = combine(menuStore.menusFull, displayConfigD, initialized, (menus, config, isKnown) =>
+    isKnown ? itemSplitter(menus, config) : () => noLines,
+  );
+  const pickups = externalCourierJobsStore.externalCourierJobs.map(courierPickups);
+  const sources = combine(orders, splitter, pickups, (all, split, couriers) =>
+    all.map((order): CardSource => ({ order, split: split(order), courierPickup: couriers.get(order.id) })),
+  );
+  return foldDynMaybe(
+    (now, before: readonly CardSource[]) => {
+      const known = new Map(before.map((source) => [source.order.id, source]));
+      const kept = now.map((source) => {
+        const old = known.get(source.order.id);
+        return old && sameSource(old, source) ? old : source;
+      });
+      return sameElements(kept, before) ? undefined : kept;
+    },
+    sources.read(),
+    dynChanges(sources),
+  );
+}
+
+/** Tells the backend which lines the kitchen sees for the first time. Neighbouring orders of a restaurant share a call. */
+function reportUnseen(env: OrderCardEnv, cards: readonly KitchenOrderCard[]): void {
+  const calls: { readonly restaurantId: RestaurantId; readonly changes: KitchenLifecycleChange[] }[] = [];
+  for (const { orderId, restaurantId, cardItems } of cards) {
+    const lines = cardItems.map(({ itemInfo }) => itemInfo);
+    const isSeen = ({ itemLifecycle }: ItemInfo): boolean => itemLifecycle !== undefined;
+    const unseen = lines.filter((line) => !isSeen(line) && !isUnderWay(env, orderId, line));
+    if (unseen.length === 0) continue;
+    const change = { orderId, items: unseen, itemLifecycle: lines.some(isSeen) ? "Added" : "Displayed" } as const;
+    const last = calls.at(-1);
+    if (last?.restaurantId === restaurantId) last.changes.push(change);
+    else calls.push({ restaurantId, changes: [change] });
+  }
+  for (const { restaurantId, changes } of calls) updateItemsLifecycle(env, restaurantId, changes);
+}
+
+/** The cards of the orders. One whose order hasn't changed stays the same, unless it shows a tick that has failed. */
+function orderCards(env: KitchenPageEnv): Dynamic<readonly KitchenOrderCard[]> {
+  const cardEnv: OrderCardEnv = { ...env, underWay: new Map() };
+  let made: ReadonlyMap<CardSource, KitchenOrderCard | undefined> = new Map();
+  const isTrue = ({ orderId, cardItems }: KitchenOrderCard): boolean =>
+    cardItems.every(({ itemInfo, selected }) => selected.read() === isTicked(cardEnv, orderId, itemInfo));
+  function cardOf(source: CardSource): KitchenOrderCard | undefined {
+    const old = made.get(source);
+    const { order, courierPickup, split } = source;
+    return old && isTrue(old) ? old : makeKitchenOrderCard(cardEnv, order, courierPickup, split);
+  }
+  return subscribeDyn((sources) => {
+    made = new Map(sources.map((source) => [source, cardOf(source)]));
+    const cards = [...made.values()].flatMap((card) => card ?? []);
+    reportUnseen(cardEnv, cards);
+    return cards;
+  }, cardSources(env));
+}
+
+/** What was started since the list before, and stands elsewhere now. */
+function justStarted(previous: readonly KitchenOrderCard[], current: readonly KitchenOrderCard[]): readonly OrderId[] {
+  const waiting = new Map(previous.flatMap((card, i) => (card.isStartedCooking ? [] : [[card.orderId, i]])));
+  return current.flatMap(({ orderId, isStartedCooking }, i) => {
+    const place = waiting.get(orderId);
+    return isStartedCooking && place !== undefined && place !== i ? orderId : [];
+  });
+}
+
+export function kitchenState(env: KitchenPageEnv): KitchenBoard {
+  const { globalInfo, tz, currentTime, userStorage, orderStore, kdsSettingsStore, menuStore } = env;
+  startTask(orderStore.syncNow);
+  const orderSortByRef = newOrderSortByRef(userStorage);
+  const orderCardsD = sortKitchenCards(orderSortByRef, orderCards(env));
+  return {
+    globalInfo,
+    tz,
+    currentUTCTime: currentTime,
+    orderSortByRef,
+    kdsTimerSettingsRef: newKdsTimerSettingsRef(userStorage),
+    displaySettingsD: kdsSettingsStore.displayConfigD.map(
+      ({ displaySettings }) => displaySettings ?? defaultDisplaySettings,
+    ),
+    orderCardsD,
+    recentlyStartedD: withPrevious(orderCardsD).map(({ previous = [], current }) => justStarted(previous, current)),
+    isLoading: combine(
+      orderStore.initialized,
+      kdsSettingsStore.initialized,
+      orderStore.currentOrders,
+      menuStore.menusFull,
+      (hasOrders, hasSettings, orders, menus) =>
+        !hasOrders || !hasSettings || orders.some(({ restaurantId }) => !menus.has(restaurantId)),
+    ),
+  };
+}

@@ -1,0 +1,172 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import { addMilliseconds } from "../../core/utcTime.ts";
+import type { ExternalCourierJob } from "../../model/delivery/externalCourier.ts";
+import { OrderId, ServingAreaId } from "../../model/ids.ts";
+import { menuIds } from "../../model/menu/wholeMenu.fixture.ts";
+import type { ItemInfo } from "../../model/orders/item.ts";
+import type { OrderInfo, OrderInfoFulfillment } from "../../model/orders/orderInfo.ts";
+import { decided } from "../../stores/scriptedLiveData.fixture.ts";
+import { build, find, texts } from "../../ui/testPage.fixture.ts";
+import { appToolbar } from "../../ui/toolbar.ts";
+import { kitchenPage } from "./boardPage.ts";
+import { drinksOnly, line, noon, orderOf, testKitchen } from "./kitchen.fixture.ts";
+
+// Cards outside the window have no `innerText`, and before the first frame all are.
+const sheet = document.createElement("style");
+sheet.textContent = ".kitchen--card { content-visibility: visible !important }";
+beforeAll(() => document.head.append(sheet));
+afterAll(() => sheet.remove());
+
+function show(...orders: readonly OrderInfo[]) {
+  const kitchen = testKitchen(...orders);
+  build(() => {
+    const { toolbar, body } = kitchenPage(kitchen.env);
+    appToolbar(toolbar!);
+    body();
+  });
+  return kitchen;
+}
+/** What the elements show, without the icons' characters. */
+const shown = (selector: string): readonly string[] =>
+  texts(selector).map((all) =>
+    all
+      .replaceAll(/[\ue000-\uf8ff]/g, "")
+      .replaceAll("\u{a0}", " ")
+      .split("\n")
+      .flatMap((part) => part.trim() || [])
+      .join(" | "),
+  );
+const tableAt = (location: Extract<OrderInfoFulfillment, { tag: "DineIn" }>["location"]) => ({
+  fulfillmentMethod: { tag: "DineIn", location } as const,
+  confirmation: undefined,
+  shortId: undefined,
+  userNote: undefined,
+});
+
+test("a card shows whose order it is, what the restaurant wants to see of it, and its dishes", () => {
+  const [pizza] = decided.items[0]!;
+  const half = { ...pizza!, name: "Margherita", quantity: 1, itemLifecycle: "Added" } as const;
+  const terrace = { tag: "ServingLocation", areaId: ServingAreaId(1), areaName: "Terrace", pointName: "T2" } as const;
+  const { currentTime, displayConfig, jobs } = show(
+    orderOf(1, [half, { ...line("Cola", 2, "Displayed"), quantity: 3 }], {
+      deletedItems: [line("Cola", 3, "Displayed")],
+    }),
+    orderOf(2, [line("Cola", 0, "Displayed")], tableAt({ tag: "Table", number: 4 })),
+    orderOf(3, [line("Cola", 0, "Displayed")], tableAt(terrace)),
+  );
+  expect(shown(".kitchen--card-header")).toEqual(["12:00 | No. A17", "4 | 13:02", "T2 | Terrace | 13:03"]);
+  expect(shown(".kitchen--card-address, .kitchen--card-note")).toEqual(["Długa 12, Kraków", "ring twice"]);
+  expect(shown(".kitchen--card:first-child li")).toEqual([
+    expect.stringMatching(/^1x \| Margherita \(Added\) \| Pizza.*Large, Thin \| well done \| Onion \| 2 × Olives$/),
+    "3x | Cola",
+    "1x | Cola (Deleted)",
+  ]);
+
+  const etaUTC = addMilliseconds(noon, 540_000);
+  const courier = { tag: "WoltDrive", info: { etaUTC } } as ExternalCourierJob["courier"];
+  const job = { orderId: OrderId(1), courier, isAccepted: false } as ExternalCourierJob;
+  jobs.write(new Map([[1, job]]));
+  expect(document.querySelector(".kitchen--card-header img")).toBeNull();
+  jobs.write(new Map([[1, { ...job, isAccepted: true }]]));
+  expect(shown(".kitchen--card-header--method")[0]).toBe("9 min");
+  currentTime.write(addMilliseconds(etaUTC, 60_000));
+  expect(shown(".kitchen--card-header--method")[0]).toBe("0 min");
+
+  const rules = { category: menuIds.pizzas, fulfillmentMethod: "TakeawayAndDelivery", restaurant: 42 } as const;
+  const additionalProducts = [{ tag: "AdditionalProductsInPrintedOrder", ...rules }];
+  displayConfig.write({ ...drinksOnly({ additionalProducts }), displaySettings: { settings: [] } });
+  expect(shown(".kitchen--card-header")).toEqual(["0 min | 12:00", "13:02", "13:03"]);
+  expect(shown(".kitchen--card-address, .kitchen--card-note")).toEqual([]);
+  expect(shown(".kitchen--card:first-child .kitchen--card-lines")).toEqual([
+    "3x | Cola | 1x | Cola (Deleted) | Dania z innej kuchni | 1x | Margherita | Large, Thin | well done | Onion | 2 × Olives",
+  ]);
+});
+
+test("each touch on a line is one tick; what hasn't changed stays under the finger", async () => {
+  const lines = (...all: readonly ItemInfo[]) => [orderOf(1, all, { deletedItems: [line("Cola", 9, "Displayed")] })];
+  const { currentOrders, report, reported } = show(
+    ...lines(line("Cola", 0, "Displayed"), line("Margherita", 1, "Displayed")),
+  );
+  report.mockReturnValue(new Promise(() => {}));
+  const [first, second, deleted] = document.querySelectorAll("li");
+  await userEvent.click(first!);
+  await userEvent.click(second!.querySelector("input")!);
+  await userEvent.click(deleted!);
+  expect(reported()).toEqual(["42: 1/0 Displayed>Cooked", "42: 1/1 Displayed>Cooked"]);
+  expect(shown(".u-line-through")).toEqual(["1x | Cola", "1x | Margherita", "1x | Cola (Deleted)"]);
+  const boxes = (): readonly HTMLInputElement[] => [...document.querySelectorAll<HTMLInputElement>("li input")];
+  const [cola, pizza] = boxes();
+  currentOrders.write(lines(line("Cola", 0, "Cooked"), line("Margherita", 1, "Cooked"), line("Cola", 2, "Added")));
+  expect([boxes()[0] === cola, boxes()[1] === pizza]).toEqual([true, true]);
+  expect(boxes().map(({ checked }) => checked)).toEqual([true, true, false, false]);
+});
+
+test("the second half of a double tap presses nothing that the first has brought there", async () => {
+  const { currentOrders, report, reported } = show(orderOf(1, [line("Cola", 0, "Displayed")]));
+  report.mockImplementation(async ({ changes }) => {
+    currentOrders.write([orderOf(1, [line("Cola", 0, changes[0]!.itemLifecycle)])]);
+    return { ok: true, value: { success: true } };
+  });
+  await userEvent.dblClick(find("[data-field-id='Kitchen.markStarted']"));
+  expect(shown(".kitchen--card-actions")).toEqual(["Finish"]);
+  expect(reported()).toEqual(["42: 1/0 Displayed>CookingStarted"]);
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  await userEvent.click(find("[data-field-id='Kitchen.markDone']"));
+  expect(shown("h2")).toEqual(["All orders are handled"]);
+});
+
+test("the clock warns; the time left takes its place or stands below it", () => {
+  const due = { requestedFulfillmentTime: addMilliseconds(noon, 660_000) };
+  const { currentTime } = show(
+    orderOf(1, [line("Cola", 0, "Displayed")], due),
+    orderOf(2, [line("Cola", 0)], tableAt(undefined)),
+  );
+  const timers = (): readonly string[] => shown(".kitchen--card-header--main");
+  const toggle = (flag: string): void => find(`[data-testid='kitchenTimeConfigMenu:show${flag}']`).click();
+  const colours = (): readonly string[] =>
+    [...document.querySelectorAll(".kitchen--card-header--main")].map(({ className }) => className.split(" ")[1] ?? "");
+  expect([timers(), colours()]).toEqual([
+    ["13:11", "13:02"],
+    ["", ""],
+  ]);
+  toggle("RemainingTime");
+  expect(timers()).toEqual(["13:11 | 11 min", "13:02 | As soon as possible"]);
+  toggle("RequestedTime");
+  currentTime.write(addMilliseconds(noon, 90_000));
+  expect([timers(), colours()]).toEqual([
+    ["9 min", "As soon as possible"],
+    ["u-color-warning", ""],
+  ]);
+  currentTime.write(addMilliseconds(noon, 690_000));
+  expect([timers(), colours()]).toEqual([
+    ["0 min", "As soon as possible"],
+    ["u-color-error", ""],
+  ]);
+  toggle("RemainingTime");
+  expect(timers()).toEqual(["13:11", "13:02"]);
+});
+
+test("once all dishes in sight are done, the next one comes into sight", async () => {
+  const dishes = (done: number) => [
+    orderOf(
+      1,
+      Array.from({ length: 60 }, (_, i) => line("Cola", i, i < done ? "Cooked" : "Displayed")),
+    ),
+  ];
+  const { currentOrders } = show(...dishes(1));
+  const box = find(".kitchen--card-lines");
+  const top = (place: number): number =>
+    document.querySelectorAll("li")[place]!.getBoundingClientRect().top - box.getBoundingClientRect().top;
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(box.scrollTop).toBe(0);
+  currentOrders.write(dishes(20));
+  await expect.poll(() => Math.abs(top(20))).toBeLessThan(2);
+});
+
+test("an empty board praises; one that waits for its data doesn't", () => {
+  const { initialized } = show();
+  expect(shown("h2, #main-content p")).toEqual(["All orders are handled", "Good job!"]);
+  initialized.write(false);
+  expect(shown("h2")).toEqual([]);
+});

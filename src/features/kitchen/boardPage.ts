@@ -1,0 +1,108 @@
+import "./kitchen.css";
+import { equal } from "../../core/schema.ts";
+import type { Prop } from "../../fennic/dom/builder.ts";
+import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
+import { keyedList } from "../../fennic/dom/keyedList.ts";
+import { withClass } from "../../fennic/dom/props.ts";
+import { constDyn, holdUniqDyn, uniqDynBy } from "../../fennic/dynamic.ts";
+import type { Dynamic } from "../../fennic/dynamic.ts";
+import { translateText } from "../../i18n/texts.ts";
+import { KdsDisplaySetting } from "../../model/kitchen/displayConfig.ts";
+import { loadingIndicator, mainContent } from "../../ui/elements.ts";
+import { emptyMessageWithIcon } from "../../ui/emptyState.ts";
+import { illustrationKitchenEmpty } from "../../ui/illustrations.ts";
+import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
+import type { PageLayout } from "../../ui/pageLayout.ts";
+import { kitchenState } from "./board.ts";
+import type { KitchenBoard, KitchenPageEnv } from "./board.ts";
+import { kitchenSortMenu } from "./cardOrder.ts";
+import { kitchenCard } from "./orderCardView.ts";
+import { kitchenTimerMenu } from "./timerSettings.ts";
+
+/**
+ * A floury finger taps twice. By the second tap the first may have brought another card under it, or "Finish" to where
+ * "Start" was: that one counts for nothing.
+ */
+const ignoreSecondTaps: Prop = (element) => {
+  let last: PointerEvent | undefined;
+  let isSecond = false;
+  const isSameTap = (a: PointerEvent, b: PointerEvent): boolean =>
+    b.timeStamp - a.timeStamp < 400 && Math.hypot(b.clientX - a.clientX, b.clientY - a.clientY) < 24;
+  const capture = { capture: true };
+  element.addEventListener(
+    "pointerdown",
+    (event) => {
+      isSecond = last !== undefined && isSameTap(last, event);
+      last = event;
+    },
+    capture,
+  );
+  element.addEventListener(
+    "click",
+    (event) => {
+      if (!isSecond || event.detail === 0) return; // 0: from the keyboard
+      event.stopPropagation();
+      event.preventDefault();
+    },
+    capture,
+  );
+};
+
+function cards(board: KitchenBoard): void {
+  const { orderCardsD, displaySettingsD } = board;
+  const isShown = (setting: KdsDisplaySetting): Dynamic<boolean> =>
+    holdUniqDyn(displaySettingsD.map(({ settings }) => settings.some((one) => equal(KdsDisplaySetting, one, setting))));
+  const display = {
+    address: isShown({ tag: "DeliveryAddress" }),
+    categories: isShown({ tag: "DishesAndCategories", showCategories: true }),
+    note: isShown({ tag: "UserNotes" }),
+    number: isShown({ tag: "OrderNumber" }),
+    table: isShown({ tag: "TableNumber" }),
+  };
+  const byOrder = orderCardsD.map((all) => new Map(all.map((card) => [card.orderId, card])));
+  keyedList({
+    tag: "div",
+    props: [withClass("kitchen--cards")],
+    items: orderCardsD,
+    keyOf: ({ orderId }) => orderId,
+    render(_, first) {
+      const card = uniqDynBy(
+        (before, now) => before === now,
+        byOrder.map((all) => all.get(first.orderId) ?? first),
+      );
+      return kitchenCard(card, { ...board, display });
+    },
+  });
+}
+
+const allHandled = (): void =>
+  emptyMessageWithIcon({
+    icon: illustrationKitchenEmpty,
+    primaryText: translateText("views.kitchen.orders.empty.header1"),
+    secondaryText: translateText("generic.goodJob"),
+  });
+
+export function kitchenView(board: KitchenBoard): PageLayout {
+  const { globalInfo, orderCardsD, orderSortByRef, kdsTimerSettingsRef, isLoading } = board;
+  const isEmpty = orderCardsD.map(({ length }) => length === 0);
+  return pageWithToolbar({
+    toolbar: {
+      ...defaultToolbar(globalInfo),
+      title: constDyn(translateText("views.kitchen.orders.title")),
+      extraButtons() {
+        kitchenSortMenu(orderSortByRef);
+        kitchenTimerMenu(kdsTimerSettingsRef);
+      },
+    },
+    body: () =>
+      mainContent([withClass("content-wrapper__main--tabs background kitchen"), ignoreSecondTaps], () => {
+        whenDyn(isEmpty, () =>
+          dynWidgetWith(holdUniqDyn(isLoading), (waits) => (waits ? loadingIndicator("") : allHandled())),
+        );
+        cards(board);
+      }),
+  });
+}
+
+/** The kitchen display: what to make next, with what is in work in front. */
+export const kitchenPage = (env: KitchenPageEnv): PageLayout => kitchenView(kitchenState(env));
