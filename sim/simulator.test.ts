@@ -179,10 +179,10 @@ describe("calls that can't be answered", () => {
     expect(await call(token, "GetOrderDetailsRequest", { orderId: "5", restaurantId: 101 })).toMatchObject({
       error: { code: -32602, message: "GetOrderDetailsRequest at .orderId: Expected Int" },
     });
-    expect((await post("/api/v1/vek/rpc/FetchCompanyDataRequest", {}, token)).status).toBe(501);
+    expect((await post("/api/v1/vek/rpc/NoSuchRequest", {}, token)).status).toBe(501);
     expect((await post("/api/v1/vek/elsewhere", {}, token)).status).toBe(501);
     expect((await post("/api/v1/vek/rpc/FetchCompanyDataRequest", {})).status).toBe(401);
-    expect(warn).toHaveBeenCalledTimes(2);
+    expect(warn).toHaveBeenCalledOnce();
     warn.mockRestore();
   });
 });

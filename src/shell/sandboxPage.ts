@@ -1,9 +1,13 @@
+import type { Backend } from "../backend/backend.ts";
 import { startTask } from "../core/task.ts";
 import { dynText, el, text } from "../fennic/dom/builder.ts";
 import { withClass } from "../fennic/dom/props.ts";
 import { constDyn } from "../fennic/dynamic.ts";
 import { newRef } from "../fennic/ref.ts";
+import type { BuyerDetails } from "../features/invoices/buyerDetails.ts";
+import { gusCompanyData } from "../features/invoices/companyData.ts";
 import { mdcProgressBar } from "../form/mdcProgress.ts";
+import type { VatId } from "../model/ids.ts";
 import type { GlobalInfo } from "../ui/globalInfo.ts";
 import { withFieldId } from "../ui/action.ts";
 import { iconOnlyButton } from "../ui/buttons.ts";
@@ -36,6 +40,7 @@ import type { SandboxPage } from "./routes/route.ts";
 
 export interface SandboxEnv {
   readonly globalInfo: GlobalInfo;
+  readonly backend: Backend;
   /** Without a page, the list of all. */
   readonly changeScreen: (page: SandboxPage | undefined) => void;
 }
@@ -110,13 +115,22 @@ function progressDemo(): void {
 }
 
 const padded = (content: () => void) => (): void => el("div", [withClass("u-base-padding")], content);
-const demos: { readonly [Page in SandboxPage]?: () => void } = {
+const companyDemo = ({ backend }: SandboxEnv): void =>
+  void gusCompanyData({
+    nipField: newRef<VatId | undefined>(undefined),
+    gusDataField: newRef<BuyerDetails | undefined>(undefined),
+    backend,
+    readOnly: constDyn(false),
+    editMode: false,
+  });
+const demos: { readonly [Page in SandboxPage]: (env: SandboxEnv) => void } = {
   ListDemo: listDemo,
   StatusDemo: padded(() => {
     staticStatusWithText("StatusMuted", "ABC xyz");
     lineBreak();
     staticStatusWithText("StatusSuccess", "ABC xyz");
   }),
+  GUSCompanyDataDemo: companyDemo,
   AffAsyncErrorHandling: padded(errorHandlingDemo),
   ProgressBar: padded(progressDemo),
 };
@@ -124,20 +138,18 @@ const demos: { readonly [Page in SandboxPage]?: () => void } = {
 const demoList = (changeScreen: SandboxEnv["changeScreen"]): void =>
   section(() =>
     mdcListDiv(() =>
-      allSandboxPages
-        .filter((page) => demos[page])
-        .forEach((page) =>
-          listItemLink(
-            actionLink(() => changeScreen(page)),
-            () => text(page),
-          ),
+      allSandboxPages.forEach((page) =>
+        listItemLink(
+          actionLink(() => changeScreen(page)),
+          () => text(page),
         ),
+      ),
     ),
   );
 
 /** Some parts of the kit and the handling of errors, each by itself, for developers. */
-export function sandboxPage({ globalInfo, changeScreen }: SandboxEnv, page: SandboxPage | undefined): PageLayout {
-  const demo = page && demos[page];
+export function sandboxPage(env: SandboxEnv, page: SandboxPage | undefined): PageLayout {
+  const { globalInfo, changeScreen } = env;
   return pageWithToolbar({
     toolbar: {
       ...defaultToolbar(globalInfo),
@@ -150,6 +162,6 @@ export function sandboxPage({ globalInfo, changeScreen }: SandboxEnv, page: Sand
           action: () => changeScreen(undefined),
         }),
     },
-    body: () => mainContent(() => container(demo ?? (() => demoList(changeScreen)))),
+    body: () => mainContent(() => container(() => (page ? demos[page](env) : demoList(changeScreen)))),
   });
 }

@@ -5,6 +5,7 @@ import { nowUTCTime } from "../../core/utcTime.ts";
 import { locationTrackingStatus } from "../../device/deviceSetup.ts";
 import { printOwed } from "../../features/orders/details/owedPrinting.ts";
 import { watchDeliveryDraft } from "../../features/delivery/newDelivery/deliveryDraft.ts";
+import { printOwedInvoices } from "../../features/invoices/owedInvoices.ts";
 import { takeawayAttention } from "../../features/takeaway/integrationRecord.ts";
 import { combine } from "../../fennic/dynamic.ts";
 import { newRootEvent, subscribeEvent } from "../../fennic/event.ts";
@@ -184,6 +185,7 @@ export function mainMode(env: MainModeEnv): Event<void> {
   upgradeDialog(stores.upgradeStore.download);
   const main = gatherMain(env, services, backButtonClicked);
   printOwed(main);
+  printOwedInvoices(main);
   layoutRoot(() => {
     openDrawer(main);
     mainLayout(main);

@@ -1,0 +1,167 @@
+import type { Page } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Device } from "../sim/printers/device.ts";
+import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
+import { addRule } from "../sim/rules.ts";
+import { sampleRestaurantId } from "../sim/sampleIds.ts";
+import { dayOf } from "../src/core/day.ts";
+import type { JsonObject } from "../src/core/schema.ts";
+import type { InvoiceEditMode } from "../src/features/invoices/invoiceEditMode.ts";
+import { PrinterId } from "../src/model/ids.ts";
+import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
+import { isConfirmed, isCurrent } from "../src/model/orders/orderQuestions.ts";
+import { openTerminal } from "./terminal.ts";
+import type { Terminal } from "./terminal.ts";
+
+let terminal: Terminal;
+let printer: Device;
+beforeAll(async () => {
+  terminal = await openTerminal("/simulator");
+  const { world } = terminal;
+  printer = await startEscPosPrinter(world, "kitchen");
+  world.printers.update(PrinterId(1), ({ printables }) => ({
+    printables: { ...printables, printsInvoices: 1 },
+    restaurants: [sampleRestaurantId],
+  }));
+});
+afterAll(async () => {
+  await terminal.close();
+  await printer.close();
+});
+
+const field = (page: Page, id: string) => page.locator(`[data-field-id="${id}"]`);
+const vatId = (page: Page) => field(page, "nip").locator("input");
+const buyer = (page: Page) => page.locator(".invoice-buyer__summary");
+const accept = (page: Page) => field(page, "EditInvoice.accept");
+
+/** An order of our own restaurant, today's or one that is too old for live data. */
+function findOrder(isWanted: (order: OrderInfo) => boolean): OrderInfo {
+  const isOurs = (order: OrderInfo): boolean => order.restaurantId === sampleRestaurantId && !order.receiptInfo;
+  return terminal.world.orders.all().find((order) => isOurs(order) && isWanted(order))!;
+}
+const isOld = ({ orderedAt }: OrderInfo): boolean =>
+  orderedAt !== undefined && terminal.world.now() - orderedAt > 5 * 86_400_000;
+const show = (page: Page, { id, restaurantId }: OrderInfo, mode: InvoiceEditMode) =>
+  page.evaluate(
+    (hash) => (window.location.hash = hash),
+    `EditInvoice?mode=${mode}&orderId=${id}&restaurantId=${restaurantId}`,
+  );
+async function openInvoice(order: OrderInfo, mode: InvoiceEditMode): Promise<Page> {
+  const page = await terminal.openAs("manager", { at: "ArchivedOrders" });
+  await show(page, order, mode);
+  return page;
+}
+const hasLeft = (page: Page) => page.waitForURL(/#ArchivedOrders$/);
+
+/** Waits for the invoice on paper, and a moment longer for a second one. */
+async function printedOnce(page: Page, { id }: OrderInfo): Promise<string> {
+  const title = `Faktura ${terminal.world.orders.get(id)!.invoiceInfo!.number}`;
+  const strips = () => terminal.world.paper.kitchen.filter(({ isCut, text }) => isCut && text.includes(title));
+  await expect.poll(() => strips().length).toBeGreaterThan(0);
+  await page.waitForTimeout(500);
+  expect(strips()).toHaveLength(1);
+  return strips()[0]!.text;
+}
+/** What the order's last call of that name has sent. */
+const sentBy = (name: string, { id }: OrderInfo) =>
+  terminal.world.calls
+    .map((call) => ({ ...call, params: call.params as JsonObject }))
+    .filter((call) => call.name === name && call.params["orderId"] === id)
+    .at(-1)!.params;
+
+test("an order has one invoice, printed once, though the answer to the call was lost", async () => {
+  const order = findOrder((one) => isCurrent(one) && one.vatId !== undefined);
+  const page = await openInvoice(order, "CreateInvoice");
+  await page.getByText("Invalid VAT ID format").waitFor(); // as the customer gave it with the order
+  await vatId(page).fill("123-456-32-18");
+  await buyer(page).getByText("Złota Kaczka").waitFor();
+  addRule(terminal.world, { on: "createInvoice", times: 1, fail: "answerLost" });
+  await accept(page).click();
+  await hasLeft(page);
+  expect(await printedOnce(page, order)).toMatch(/Nabywca:\s+Zlota Kaczka[^]*NIP: 1234563218/);
+  await page.context().close();
+});
+
+test("the same for an old order, when staff have to press again", async () => {
+  const { world } = terminal;
+  const order = findOrder((one) => isOld(one) && !one.invoiceInfo && isConfirmed(one));
+  const page = await openInvoice(order, "CreateInvoice");
+  await vatId(page).fill("5555555555");
+  await buyer(page).waitFor();
+  addRule(world, { on: "createInvoice", times: 1, fail: "answerLost" });
+  addRule(world, { on: "getInvoiceCompanyData", times: 1, fail: 500 });
+  await accept(page).click();
+  await page.getByText("Failed to issue invoice").waitFor();
+  const { invoiceInfo } = world.orders.get(order.id)!;
+  await accept(page).click();
+  await hasLeft(page);
+  await printedOnce(page, order);
+  expect([invoiceInfo?.number, world.orders.get(order.id)!.invoiceInfo]).toEqual([expect.any(String), invoiceInfo]);
+  await page.context().close();
+});
+
+test("no VAT id gets the company of the one before it", async () => {
+  const order = findOrder((one) => isOld(one) && !one.invoiceInfo && isConfirmed(one));
+  const page = await openInvoice(order, "CreateInvoice");
+  addRule(terminal.world, { on: "fetchCompanyData", times: 1, delay: 1000 });
+  await vatId(page).fill("1234563218");
+  await vatId(page).fill("2222222222"); // unknown to the register
+  await page.getByText("could not be retrieved").waitFor();
+  await page.waitForTimeout(1200); // by then the first company has come
+  expect(await field(page, "gusData.name").locator("input").inputValue()).toBe("");
+  expect(await accept(page).isDisabled()).toBe(true);
+
+  const typed = { name: "Bar Mleczny", street: "Rynek", streetNumber: "1", city: "Kraków", postcode: "31-042" };
+  for (const [label, text] of Object.entries(typed)) {
+    await field(page, `gusData.${label}`).locator("input").fill(text);
+  }
+  await field(page, "GUSCompanyData.confirm").click();
+  await field(page, "GUSCompanyData.submit").click();
+  await buyer(page).getByText("Bar Mleczny").waitFor();
+  await accept(page).click();
+  await hasLeft(page);
+  expect(sentBy("createInvoice", order)["buyer"]).toMatchObject({ name: "Bar Mleczny", nip: "2222222222" });
+  await page.context().close();
+});
+
+test("a corrected invoice differs only in what was typed", async () => {
+  const { world, errors } = terminal;
+  const order = world.orders
+    .all()
+    .find(({ invoiceInfo }) => invoiceInfo && invoiceInfo.issueDate < dayOf(world.now()))!;
+  const lookups = () => world.calls.filter(({ name }) => name === "fetchCompanyData").length;
+  const lookupsBefore = lookups();
+  const page = await openInvoice(order, "EditInvoice");
+  async function shown(): Promise<string> {
+    const company = await buyer(page).innerText();
+    const entries = await page
+      .locator(".invoice-form input")
+      .evaluateAll((inputs) => inputs.map((input) => [(input as HTMLInputElement).value, input.matches(":checked")]));
+    return JSON.stringify([company, entries]);
+  }
+  const before = await shown();
+  await field(page, "EditInvoice.note").locator("input").fill("Duplikat");
+  await accept(page).click();
+  await field(page, "EditInvoice.submit").click();
+  await hasLeft(page);
+  await show(page, order, "EditInvoice");
+  expect(await shown()).toBe(before.replace("Dziękujemy za wizytę", "Duplikat"));
+  expect([world.orders.get(order.id)!.invoiceInfo, lookups()]).toEqual([order.invoiceInfo, lookupsBefore]);
+  expect(errors).toEqual([]);
+  await page.context().close();
+});
+
+test("a program that was closed meanwhile prints the invoice at its next start", async () => {
+  const { world } = terminal;
+  const order = findOrder((one) => isOld(one) && !one.invoiceInfo && isConfirmed(one));
+  const page = await openInvoice(order, "CreateInvoice");
+  await vatId(page).fill("5555555555");
+  await buyer(page).waitFor();
+  addRule(world, { on: "createInvoice", times: 1, fail: "answerLost" });
+  addRule(world, { on: "getInvoiceCompanyData", times: 1, delay: 3000 });
+  await accept(page).click();
+  await expect.poll(() => world.orders.get(order.id)!.invoiceInfo).toBeDefined();
+  await page.reload();
+  await printedOnce(page, order);
+  await page.context().close();
+});

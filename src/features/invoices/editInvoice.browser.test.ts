@@ -1,0 +1,234 @@
+import { expect, test, vi } from "vitest";
+import type { Backend } from "../../backend/backend.ts";
+import type { Day } from "../../core/day.ts";
+import { moneyFromNumber } from "../../core/money.ts";
+import { memoryStorage } from "../../core/storage.ts";
+import { UTCTime } from "../../core/utcTime.ts";
+import { newSlot } from "../../fennic/dom/slot.ts";
+import { constDyn } from "../../fennic/dynamic.ts";
+import { newRef } from "../../fennic/ref.ts";
+import { VatId } from "../../model/ids.ts";
+import type { Invoice } from "../../model/invoices/invoice.ts";
+import type { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
+import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import type { TitledDocument } from "../../model/printing/printCommand.ts";
+import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
+import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { itemOf, orderWith } from "../fiscal/soldOrders.fixture.ts";
+import { editInvoicePage } from "./editInvoicePage.ts";
+import type { EditInvoiceEnv } from "./editInvoiceState.ts";
+
+const vatId = VatId("1234563218");
+const company = { name: "Złota Kaczka", street: "Długa", streetNumber: "5", city: "Kraków", postcode: "31-146" };
+const printout = [{ tag: "Separator" }] as const;
+const sold = orderWith({ items: [[itemOf({ price: 20, quantity: 2 })]], total: 40 });
+const order = (changes: Partial<OrderInfo> = {}): OrderInfo => ({
+  ...sold,
+  invoiceInfo: undefined,
+  receiptInfo: undefined,
+  vatId,
+  ...changes,
+});
+const invoiceInfo = { issueDate: "2025-03-01" as Day, number: "FV 1" };
+
+/** What the backend keeps of a request. */
+const invoiceOf = (request: Partial<CreateInvoiceRequest>): Invoice =>
+  ({
+    ...request,
+    document: { document: printout },
+    items: { total: { gross: moneyFromNumber(40) } },
+  }) as unknown as Invoice;
+
+interface Surroundings {
+  readonly mode?: EditInvoiceEnv["mode"];
+  /** The live data have it from the beginning. */
+  readonly held?: OrderInfo | "later";
+  readonly stored?: Invoice;
+}
+/** The page of one order. The backend issues invoices; tests make it do otherwise. */
+function open({ mode = "CreateInvoice", held = order(), stored }: Surroundings = {}) {
+  const live = newRef<OrderInfo | undefined>(held === "later" ? undefined : held);
+  let kept = stored;
+  const success = { ok: true, value: { ok: true, value: { document: { document: printout } } } } as const;
+  const issue = async (request: CreateInvoiceRequest): Promise<typeof success> => {
+    kept = invoiceOf(request);
+    return success;
+  };
+  const createInvoice = vi.fn<Backend["createInvoice"]>(issue);
+  const editInvoice = vi.fn<Backend["editInvoice"]>(issue);
+  const getInvoiceCompanyData = vi.fn<Backend["getInvoiceCompanyData"]>(async () => ({
+    ok: true,
+    value: { invoiceData: kept },
+  }));
+  const printed: TitledDocument[] = [];
+  const exit = vi.fn<() => void>();
+  const told = vi.fn<(text: string) => void>();
+  const env = {
+    mode,
+    orderId: order().id,
+    restaurantId: order().restaurantId,
+    backend: {
+      createInvoice,
+      editInvoice,
+      getInvoiceCompanyData,
+      url: "",
+      requestHeaders: [],
+      fetch: async () => new Response(JSON.stringify(company)),
+    },
+    deliveryVatRate: "VatB",
+    exit,
+    globalInfo: emptyGlobalInfo,
+    logAnalytics: () => {},
+    networkError: told,
+    now: () => UTCTime("2025-03-10T12:00Z"),
+    orderStore: { order: () => live.dynamic, orderWithFallback: () => live.dynamic, syncNow: async () => {} },
+    print: { mPrintInvoiceD: () => constDyn((invoice: TitledDocument) => void printed.push(invoice)) },
+    showMessage: told,
+    userStorage: memoryStorage(),
+  } as unknown as EditInvoiceEnv;
+  const page = build(newSlot);
+  page.replace(() => editInvoicePage(env).body());
+  return {
+    env,
+    live,
+    createInvoice,
+    editInvoice,
+    getInvoiceCompanyData,
+    printed,
+    exit,
+    told,
+    leave: () => page.replace(() => {}),
+  };
+}
+
+const accept = (): HTMLButtonElement => find("[data-field-id='EditInvoice.accept']") as HTMLButtonElement;
+const canAccept = (): Promise<void> => vi.waitFor(() => expect(accept().disabled).toBe(false));
+const press = async (): Promise<void> => {
+  await canAccept();
+  accept().click();
+};
+const input = (id: string): HTMLInputElement => find(`[data-field-id="${id}"] input`) as HTMLInputElement;
+function type(id: string, text: string): void {
+  input(id).value = text;
+  for (const name of ["input", "change"]) input(id).dispatchEvent(new Event(name, { bubbles: true }));
+}
+const services = (): readonly string[] =>
+  Array.from(document.querySelectorAll<HTMLInputElement>("input[type=radio]"), ({ checked, disabled }) =>
+    [checked && "chosen", disabled && "disabled"].filter(Boolean).join(" "),
+  );
+
+test("an order's VAT id is all that its invoice needs", async () => {
+  const { createInvoice, exit, printed } = open();
+  type("EditInvoice.note", "  ");
+  await press();
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce());
+  const { postcode: postCode, ...others } = company;
+  expect(createInvoice.mock.calls[0]![0]).toMatchObject({
+    buyer: { ...others, postCode, nip: vatId, apartmentNumber: undefined },
+    dueDate: undefined,
+    issueDate: "2025-03-10",
+    items: { items: [{ name: "Pizza.B", quantity: 2, total: 4000 }] },
+    note: undefined,
+    paymentMethod: "Other",
+    payment: { tag: "InvoicePayment", method: "Cash" },
+    serviceType: "ProductNames",
+  });
+  await vi.waitFor(() =>
+    expect(printed).toEqual([{ title: `Invoice for order No. ${order().id}`, document: printout }]),
+  );
+});
+
+test("only an order that is there and has no receipt lets staff choose; a transfer has a due date", async () => {
+  const { live, createInvoice } = open({ held: "later" });
+  const state = () => [input("nip").disabled, services(), document.querySelectorAll("[type=date]").length];
+  expect(state()).toEqual([true, ["chosen", "disabled", "disabled"], 2]);
+  live.write(order({ vatId: undefined, paymentMethod: "BankTransfer" }));
+  expect(state()).toEqual([false, ["chosen", "", ""], 3]);
+  type("nip", vatId);
+  await canAccept();
+  type("EditInvoice.dueDate", "");
+  expect(accept().disabled).toBe(true);
+  type("EditInvoice.dueDate", "2025-03-24");
+  live.write(order({ vatId: VatId("5555555555"), paymentMethod: "BankTransfer" }));
+  await press();
+  await vi.waitFor(() => expect(createInvoice).toHaveBeenCalledOnce());
+  expect(createInvoice.mock.calls[0]![0]).toMatchObject({ dueDate: "2025-03-24", buyer: { nip: vatId } });
+});
+
+test("while an invoice is being issued nothing more is sent, and its printout doesn't wait for the page", async () => {
+  const { createInvoice, exit, leave, printed } = open();
+  let end = (): void => {};
+  const issue = createInvoice.getMockImplementation()!;
+  createInvoice.mockImplementation(async (...call) => {
+    await new Promise<void>((resolve) => (end = resolve));
+    return issue(...call);
+  });
+  await press();
+  await vi.waitFor(() => expect(createInvoice).toHaveBeenCalledOnce());
+  expect(accept().disabled).toBe(true);
+  leave();
+  end();
+  await vi.waitFor(() => expect(printed).toHaveLength(1));
+  expect([createInvoice.mock.calls.length, exit.mock.calls.length]).toEqual([1, 0]);
+});
+
+test("an invoice that seemed to fail is known by the live data: once they show it, it is printed", async () => {
+  const { live, createInvoice, exit, getInvoiceCompanyData, printed, told } = open();
+  const issue = createInvoice.getMockImplementation()!;
+  createInvoice.mockImplementation(async (...call) => {
+    await issue(...call);
+    return { ok: false, error: "offline" };
+  });
+  getInvoiceCompanyData.mockResolvedValueOnce({ ok: false, error: "offline" });
+  await press();
+  await vi.waitFor(() => expect(told).toHaveBeenCalledWith("Failed to issue invoice: offline"));
+  live.write(order({ invoiceInfo }));
+  await vi.waitFor(() => expect([exit.mock.calls.length, printed.length]).toEqual([1, 1]));
+  expect(createInvoice).toHaveBeenCalledOnce();
+});
+
+test("the backend's reasons are shown; an invoice from elsewhere isn't issued again", async () => {
+  const { live, createInvoice, exit, printed, told } = open();
+  const reasons = ["Closed month", "No series"].map((message) => ({ message, path: [] }));
+  createInvoice.mockResolvedValueOnce({ ok: true, value: { ok: false, error: reasons } });
+  await press();
+  await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith("Failed to issue invoice: Closed month; No series"));
+  live.write(order({ invoiceInfo }));
+  await press();
+  await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith("The invoice cannot be re-issued."));
+  expect([createInvoice.mock.calls.length, exit.mock.calls.length, printed]).toEqual([1, 0, []]);
+});
+
+test("a correction starts from the stored invoice; one without a kind of names must get one", async () => {
+  const buyer = {
+    apartmentNumber: "7",
+    bdo: "000123",
+    city: "Łódź",
+    name: "As it was",
+    nip: "1",
+    postCode: "90-001",
+    street: "Piotrkowska",
+    streetNumber: "1",
+  };
+  const days = { issueDate: "2025-03-01" as Day, saleDate: "2025-02-28" as Day };
+  const stored = invoiceOf({ ...days, buyer, dueDate: "2025-03-15" as Day, note: "Thank you" });
+  const { editInvoice, exit, printed } = open({ mode: "EditInvoice", held: order({ invoiceInfo }), stored });
+  await vi.waitFor(() =>
+    expect(texts(".invoice-buyer__summary")).toEqual(["As it was\nPiotrkowska 1 / 7\n90-001 Łódź"]),
+  );
+  expect([services(), accept().disabled]).toEqual([["", "", ""], true]);
+  expect(texts(".form__error-message")).toEqual(["Required"]);
+  document.querySelectorAll<HTMLInputElement>("input[type=radio]")[1]!.click();
+  await press();
+  await dialogOpened();
+  find("[data-field-id='EditInvoice.submit']").click();
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce());
+  expect(editInvoice.mock.calls[0]![0]).toMatchObject({
+    ...days,
+    buyer: { ...buyer, nip: vatId },
+    dueDate: undefined,
+    note: "Thank you",
+    serviceType: "CateringService",
+  });
+  await vi.waitFor(() => expect(printed).toHaveLength(1));
+});
