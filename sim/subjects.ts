@@ -18,6 +18,7 @@ import { phoneCalls } from "./subjects/phoneCalls.ts";
 import { ordering } from "./subjects/placeOrder.ts";
 import { printing } from "./subjects/printing.ts";
 import { push } from "./subjects/push.ts";
+import { reports } from "./subjects/reports.ts";
 import { servingAreas } from "./subjects/servingAreas.ts";
 import { session } from "./subjects/session.ts";
 import { staff } from "./subjects/staff.ts";
@@ -30,6 +31,7 @@ export const subjects: readonly Subject[] = [
   phoneCalls,
   coupons,
   invoices,
+  reports,
   kitchen,
   menus,
   servingAreas,
