@@ -104,7 +104,7 @@ test("screens that can't be fetched say so, and come with the next try", async (
   await page.getByText("Data loading failed.").waitFor();
   await page.unroute("**/kitchen-*.js");
   await page.getByRole("button", { name: "Try again" }).click();
-  await page.getByRole("heading", { name: "Kitchen" }).waitFor();
+  await page.locator("main.kitchen").waitFor();
   expect(await entries(page)).toContain("Kitchen");
   await page.close();
 });
