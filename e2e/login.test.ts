@@ -18,11 +18,10 @@ async function onTerminal(path: string, steps: (terminal: Terminal) => Promise<v
   }
 }
 
-/** Who works here, once no page of the start is left. */
+/** Who works here, once the start is over and the navigation is there. */
 async function atWork(page: Page): Promise<string> {
   const found = await page.waitForFunction(() => {
-    const isStarting = document.querySelector(".login, .start-problem, .loading-progress") !== null;
-    if (isStarting || document.body.innerText === "") return undefined;
+    if (document.querySelector("nav") === null) return undefined;
     return (JSON.parse(localStorage.getItem("staffInfo") ?? "{}") as { readonly username?: string }).username;
   });
   return (await found.jsonValue())!;

@@ -27,12 +27,22 @@ const save = (page: Page) => page.getByRole("button", { name: "Save" });
 
 test("changes made at once, by one person or at two terminals, don't undo each other", async () => {
   const { world, openAs, errors } = terminal;
+  const nothingYet = { printsCategoryReports: undefined, printsInvoices: undefined, printsSalesReports: undefined };
+  world.printers.update(id, ({ printables }) => ({ printables: { ...printables, ...nothingYet } }));
   const at = `PrinterDetails?printerId=${id}`;
   const [manager, cook] = [await openAs("manager", { at }), await openAs("cook", { at })];
   const switchOf = (page: Page, name: string) => page.getByRole("switch", { name: new RegExp(`^${name}`) });
   const flip = (page: Page, name: string) => switchOf(page, name).click();
   const isOn = (page: Page, name: string) => switchOf(page, name).isChecked();
   await cook.getByText("Printer information").waitFor();
+  const dishes = Number(
+    (
+      await manager
+        .getByText(/^Selected \d/)
+        .first()
+        .innerText()
+    ).slice("Selected ".length),
+  );
 
   const slow = addRule(world, { on: "editPrinter", delay: 300 });
   const deaf = addRule(world, { on: "getPrintersForAccount", staff: "cook", fail: 503 });
@@ -58,13 +68,17 @@ test("changes made at once, by one person or at two terminals, don't undo each o
   await manager.getByRole("radio", { name: "2" }).click();
   await manager.getByRole("button", { name: "Confirm" }).click();
   await expect.poll(() => printer().printables.printsInvoices).toBe(2);
-  await manager.getByText("Selected 23").first().waitFor();
+  await manager
+    .getByText(`Selected ${dishes / 2}`)
+    .first()
+    .waitFor();
 
   addRule(world, { on: "editPrinter", fail: 500, times: 1 });
   await flip(manager, "Sales report");
   await manager.getByText("Internet connection error").waitFor();
   expect([await isOn(manager, "Sales report"), printer().printables.printsSalesReports]).toEqual([true, true]);
   expect(errors).toEqual([]);
+  for (const page of [manager, cook]) await page.close(); // they would print the next order too, as they know the printer
 });
 
 const sections = (page: Page) => page.locator(".printout-entry__head .list__col--main").allInnerTexts();

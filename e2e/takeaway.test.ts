@@ -3,7 +3,7 @@ import type { AddressInfo } from "node:net";
 import type { Page } from "playwright";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { newRelayParties } from "../sim/portal/relayParties.ts";
-import type { RelayParties } from "../sim/portal/relayParties.ts";
+import type { RelayParties } from "../sim/portal/party.ts";
 import { addRule } from "../sim/rules.ts";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { commands } from "../sim/subjects.ts";

@@ -1,24 +1,45 @@
-// Takes the README's picture of the waiting orders. Run it again when they look different:
-// CHROMIUM=/usr/bin/chromium node scripts/takePicture.js
+// Takes a picture of a screen, in a restaurant of its own: node scripts/takePicture.js PERSON ROUTE WIDTH FILE [TEXT …]
+// Each TEXT is touched before, one after the other, which opens an order, a menu or a dialog. The README's picture:
+// node scripts/takePicture.js manager Dashboard 1280 docs/orders.png "For acceptance"
 import { chromium } from "playwright";
 import { createServer } from "vite";
+import { findChromium } from "./findChromium.js";
 
-const server = await createServer({ server: { port: 0 } });
+function giveUp(reason) {
+  console.error(reason);
+  process.exit(1);
+}
+process.on("uncaughtException", ({ message }) => giveUp(message));
+setTimeout(() => giveUp("No picture after a minute"), 60_000);
+
+const [name, route, width, path, ...touches] = process.argv.slice(2);
+if (!path) giveUp("Say who, which route, how many pixels wide, and the picture's file");
+
+// Nobody's edits matter while a picture is taken, and many watchers would be more than a machine has.
+const server = await createServer({ server: { port: 0, watch: null, hmr: false }, logLevel: "error" });
 await server.listen();
-const address = server.resolvedUrls.local[0];
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM });
-const page = await browser.newPage({ viewport: { width: 1280, height: 800 }, locale: "en-GB" });
+const { createWorld } = await server.ssrLoadModule("/sim/seed.ts");
+const staff = createWorld().staff.all();
+const person = staff.find((member) => member.name === name);
+if (!person) giveUp(`There is no ${name}, only ${staff.map((member) => member.name).join(", ")}`);
 
-await page.goto(`${address}#Login?authCode=1001`);
-await page.locator("nav").getByText("For acceptance").click();
-await page.locator("[data-field-id='ExternallyInvalidatedOrdersBanner.dismiss']").click();
-const known = await page.locator(".order-row").count();
-await fetch(`${address}simulator/placeOrder`, { method: "POST", body: JSON.stringify({ fulfillment: "Delivery" }) });
-await page.locator(".order-row").nth(known).waitFor();
+const browser = await chromium.launch({ executablePath: findChromium() });
+const viewport = { width: Number(width), height: width < 600 ? 740 : 800 };
+const page = await browser.newPage({ viewport, locale: "en-GB" });
+page.on("pageerror", (error) => console.error(error));
+await page.goto(`${server.resolvedUrls.local[0]}#Login?authCode=${person.loginCode}`);
+await page.locator("#main-content").waitFor();
+await page.evaluate((hash) => (window.location.hash = hash), route);
+const loaded = () => page.locator(".loading-progress").waitFor({ state: "detached" });
+await page.waitForTimeout(500); // notices have come
+for (const dismiss of await page.locator("[data-field-id$='Banner.dismiss']:visible").all()) await dismiss.click();
+await loaded();
+for (const text of touches) {
+  await page.getByText(text).filter({ visible: true }).first().click();
+  await loaded();
+}
 await page.mouse.move(0, 0);
 await page.waitForTimeout(500); // nothing moves any more
-await page.screenshot({ path: "docs/orders.png" });
-
+await page.screenshot({ path });
 await browser.close();
-await server.close();
-process.exit(); // the simulated printers keep their ports open
+process.exit(); // the server would wait for the simulator

@@ -1,3 +1,4 @@
+import type { ServerResponse } from "node:http";
 import type { Method } from "../src/backend/methods.ts";
 import { decodeJsonValue } from "../src/core/jsonText.ts";
 import type { Json } from "../src/core/schema.ts";
@@ -11,6 +12,12 @@ import type { Call, World } from "./world.ts";
 export interface Wording {
   readonly refusal: (code: number, message: string) => Reply;
   readonly result: (json: Json) => Reply;
+}
+
+/** After the first bytes of an answer, for browsers repeat a call of which they have heard nothing at all. */
+function breakOff(response: ServerResponse): void {
+  response.writeHead(200, { "Content-Length": 1 }).flushHeaders();
+  response.socket?.destroySoon();
 }
 
 /** Answers a call as the rules want it; undefined breaks the connection. Notes in the call what became of it. */
@@ -42,7 +49,7 @@ export async function underRules(
   const reply = await answer();
   if (fail === undefined) return reply;
   call.outcome = `${call.outcome}, but the answer was lost`;
-  return undefined;
+  return { stream: breakOff };
 }
 
 interface BackendCall {

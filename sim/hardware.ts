@@ -1,6 +1,6 @@
 import type { WebSocket } from "ws";
 import type { Host } from "./hosts/hostState.ts";
-import type { RelayParties } from "./portal/relayParties.ts";
+import type { RelayParties } from "./portal/party.ts";
 import type { Device } from "./printers/device.ts";
 
 /** A page with the program in it. */

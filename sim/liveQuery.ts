@@ -5,30 +5,16 @@ import {
   Version,
   writeFrame,
 } from "../src/backend/liveQueryProtocol.ts";
-import type { LiveQueryError, LiveQueryType, SubscriptionId } from "../src/backend/liveQueryProtocol.ts";
+import type { LiveQueryError, LiveQueryType } from "../src/backend/liveQueryProtocol.ts";
 import { decodeJsonText } from "../src/core/jsonText.ts";
 import type { Json, Schema } from "../src/core/schema.ts";
+import type { LiveConnection, Subscription } from "./liveConnection.ts";
 import { takeRules } from "./rules.ts";
 import { liveQueries } from "./subject.ts";
 import type { Caller } from "./subject.ts";
 import { live } from "./subjects.ts";
 import { callerOfHeader } from "./tokens.ts";
 import type { World } from "./world.ts";
-
-interface Subscription {
-  readonly id: SubscriptionId;
-  readonly query: LiveQueryType;
-  /** The change of the world up to which it has been served. */
-  since: number | undefined;
-  /** Ends when all that is due has been sent: a rule may hold it back. */
-  sending: Promise<void>;
-}
-export interface LiveConnection {
-  readonly socket: WebSocket;
-  /** The session's header, absent until the terminal has shown it. */
-  authorization: string | undefined;
-  readonly subscriptions: Map<SubscriptionId, Subscription>;
-}
 
 /** The person as they are now; nobody before the authentication and once the session has ended. */
 const callerOn = (world: World, { authorization }: LiveConnection): Caller | undefined =>

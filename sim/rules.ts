@@ -1,6 +1,5 @@
 import { isObject } from "../src/core/schema.ts";
 import type { Json } from "../src/core/schema.ts";
-import type { World } from "./world.ts";
 
 /** "unreachable" breaks the connection before, "answerLost" after the call took effect; else an HTTP status or RPC error. */
 export type Fault = "unreachable" | "answerLost" | number | { readonly code: number; readonly message: string };
@@ -21,9 +20,12 @@ export interface Rule {
 }
 
 type Treatment = Pick<Rule, "delay" | "fail" | "answer">;
+interface Ruled {
+  readonly rules: Rule[];
+}
 
 /** Uses up and joins the rules for a call: all their delays, and the first fault or answer. */
-export function takeRules(world: World, names: readonly string[], staff: string | undefined): Treatment {
+export function takeRules(world: Ruled, names: readonly string[], staff: string | undefined): Treatment {
   const treatment: { -readonly [K in keyof Treatment]: Treatment[K] } = {
     delay: 0,
     fail: undefined,
@@ -41,14 +43,14 @@ export function takeRules(world: World, names: readonly string[], staff: string 
   return treatment;
 }
 
-export function addRule(world: World, rule: Partial<Omit<Rule, "number">> & Pick<Rule, "on">): Rule {
+export function addRule(world: Ruled, rule: Partial<Omit<Rule, "number">> & Pick<Rule, "on">): Rule {
   const number = (world.rules.at(-1)?.number ?? 0) + 1;
   const whole = { delay: 0, fail: undefined, answer: undefined, staff: undefined, times: undefined, ...rule, number };
   world.rules.push(whole);
   return whole;
 }
 
-export function removeRule(world: World, number: number): void {
+export function removeRule(world: Ruled, number: number): void {
   const at = world.rules.findIndex((rule) => rule.number === number);
   if (at >= 0) world.rules.splice(at, 1);
 }

@@ -1,11 +1,15 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import type { Json, JsonObject } from "../src/core/schema.ts";
 import { StaffId } from "../src/model/ids.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
+import { CouponInfo } from "../src/model/orders/sideRecords.ts";
 import { addRule } from "./rules.ts";
+import { sampleRestaurantId } from "./sampleIds.ts";
+import { promotionIds } from "./samplePromotions.ts";
 import { startSimulator } from "./startSimulator.ts";
 import type { RunningSimulator } from "./startSimulator.ts";
+import { answers, serviceAnswers } from "./subjects.ts";
 import { placeOrder } from "./subjects/placeOrder.ts";
 
 let simulator: RunningSimulator;
@@ -169,11 +173,47 @@ describe("live query", () => {
   });
 });
 
+test("what may happen only once says the second time that it is done, and changes nothing", async () => {
+  const { world } = simulator;
+  const [manager, waiter] = [await logIn("1001"), await logIn("1002")];
+  const placed = placeOrder(world, { restaurantId: sampleRestaurantId });
+  const order = { orderId: placed.id, restaurantId: placed.restaurantId };
+  await call(manager, "ConfirmOrderRequest", decision(placed));
+  const coupon = { ...order, promotionId: promotionIds.tenPercent };
+  const once: readonly (readonly [method: string, params: JsonObject, first: object, second: object])[] = [
+    ["GenerateVekCouponRequest", coupon, { result: { coupon: {} } }, { result: { coupon: null } }],
+    ["ArchiveOrderRequest", order, { result: { success: true } }, { result: { success: false } }],
+    [
+      "InvalidateOrderRequest",
+      { ...order, reason: "Gone" },
+      { result: { invalidation: { message: "Gone" } } },
+      { result: { invalidation: null } },
+    ],
+  ];
+  for (const [method, params, first, second] of once) {
+    expect(await call(manager, method, params)).toMatchObject(first);
+    const done = world.orders.get(placed.id);
+    expect(await call(waiter, method, params)).toMatchObject(second);
+    expect(world.orders.get(placed.id)).toBe(done);
+  }
+  const [couponInfo] = world.orders.get(placed.id)!.generatedCoupons;
+  const deletion = { ...order, couponInfo: CouponInfo.encode(couponInfo!) };
+  expect(await call(manager, "DeleteVekCouponRequest", deletion)).toHaveProperty("result");
+  expect(await call(manager, "DeleteVekCouponRequest", deletion)).toMatchObject({ error: { code: 3 } });
+});
+
 describe("calls that can't be answered", () => {
   test("name what is wrong", async () => {
     const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
     const token = await logIn("1001");
-    expect(await call(token, "SplitDineInOrderRequest", {})).toMatchObject({
+    // As long as nobody has written these two:
+    const { getMyPIN } = answers;
+    const { getExternalCouriers } = serviceAnswers;
+    Object.assign(answers, { getMyPIN: undefined });
+    Object.assign(serviceAnswers, { getExternalCouriers: undefined });
+    onTestFinished(() => void Object.assign(answers, { getMyPIN }));
+    onTestFinished(() => void Object.assign(serviceAnswers, { getExternalCouriers }));
+    expect(await call(token, "GetMyPINRequest")).toMatchObject({
       error: { code: -32601, message: expect.stringContaining("sim/subjects/") as string },
     });
     expect(await call(token, "GetOrderDetailsRequest", { orderId: "5", restaurantId: 101 })).toMatchObject({

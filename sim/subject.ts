@@ -63,7 +63,10 @@ export interface Reply {
 
 /** Everything that the simulator does about one matter. */
 export interface Subject {
-  /** Answers to the backend's methods, by the names of their operations. */
+  /**
+   * Answers to the backend's methods, by the names of their operations. Browsers repeat calls whose connection has broken:
+   * what may happen only once says the second time that it is done, in the words that the answer has for it.
+   */
   readonly answers?: Handlers<Methods, Caller>;
   readonly unauthAnswers?: Handlers<UnauthMethods, Visitor>;
   /** Answers to the methods with an address of their own. */

@@ -64,8 +64,10 @@ export const simulator = (): Plugin => ({
     const { createWorld, loginList } = await load();
     const world = createWorld({ orderEvery: 180_000 });
     connectSimulator(server, world, load);
-    // Not before: while a server restarts, the old one still has the ports.
-    server.httpServer?.once("listening", () => void load().then(({ startDevices }) => startDevices(world)));
+    // Not before: while a server restarts, the old one still has the ports. One at just any port is there for a picture.
+    if (server.config.server.port !== 0) {
+      server.httpServer?.once("listening", () => void load().then(({ startDevices }) => startDevices(world)));
+    }
     const printUrls = server.printUrls.bind(server);
     server.printUrls = () => {
       printUrls();

@@ -26,7 +26,7 @@ import { newHardware } from "./hardware.ts";
 import type { Hardware } from "./hardware.ts";
 import { initialHostState } from "./hosts/hostState.ts";
 import type { HostState } from "./hosts/hostState.ts";
-import type { LiveConnection } from "./liveQuery.ts";
+import type { LiveConnection } from "./liveConnection.ts";
 import { newFiscalMemories } from "./printers/fiscalMemory.ts";
 import type { FiscalDeviceName, FiscalMemory } from "./printers/fiscalMemory.ts";
 import { emptyPaper } from "./printers/paper.ts";

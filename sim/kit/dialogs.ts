@@ -1,5 +1,4 @@
-import { delay } from "../../src/core/task.ts";
-import { hostTimer } from "../../src/core/timer.ts";
+import { delay, hostTimer } from "../../src/core/timer.ts";
 import { string as textSchema } from "../../src/core/schema.ts";
 import { text } from "../../src/fennic/dom/builder.ts";
 import { withClass } from "../../src/fennic/dom/props.ts";

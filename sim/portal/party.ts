@@ -79,3 +79,12 @@ export class Party {
     this.#sockets.clear();
   }
 }
+
+/** The programs that a terminal's relay connects. */
+export interface RelayParties {
+  readonly relayService: Party;
+  readonly gateway: Party;
+  /** T-Connect, beside the terminal. */
+  readonly terminalApp: Party;
+  readonly close: () => void;
+}

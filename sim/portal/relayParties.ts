@@ -5,15 +5,8 @@ import { callerOfToken } from "../tokens.ts";
 import { report } from "../world.ts";
 import type { World } from "../world.ts";
 import { Party } from "./party.ts";
+import type { RelayParties } from "./party.ts";
 
-/** The programs that a terminal's relay connects. */
-export interface RelayParties {
-  readonly relayService: Party;
-  readonly gateway: Party;
-  /** T-Connect, beside the terminal. */
-  readonly terminalApp: Party;
-  readonly close: () => void;
-}
 export const partyNames = { relayService: "Relay service", gateway: "Portal gateway", terminalApp: "T-Connect" };
 
 const heartbeat = "2:::";

@@ -6,7 +6,7 @@ import { fiscalDevices } from "./fiscalMemory.ts";
 import type { FiscalDeviceName, FiscalPrintout } from "./fiscalMemory.ts";
 import { dailyReportRows, receiptRows } from "./fiscalRows.ts";
 import type { Row } from "./fiscalRows.ts";
-import type { Strip } from "./paperPage.ts";
+import type { Strip } from "./strip.ts";
 
 const common = [
   ["Off", { off: true }],

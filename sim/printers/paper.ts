@@ -1,5 +1,5 @@
 import type { UTCTime } from "../../src/core/utcTime.ts";
-import type { World } from "../world.ts";
+import type { Hardware } from "../hardware.ts";
 import type { Ticket } from "./escPosReader.ts";
 import type { FiscalPrintout } from "./fiscalMemory.ts";
 
@@ -23,6 +23,13 @@ export type Printed<T> = T & { readonly number: number; readonly time: UTCTime }
 /** What each printer has put out, the oldest first. */
 export type Paper = { readonly [P in keyof Printouts]: Printed<Printouts[P]>[] };
 
+/** What printing needs of the world. */
+interface Workplace {
+  readonly paper: Paper;
+  readonly hardware: Hardware;
+  readonly now: () => UTCTime;
+}
+
 export const emptyPaper = (): Paper => ({
   kitchen: [],
   bar: [],
@@ -35,7 +42,7 @@ export const emptyPaper = (): Paper => ({
 });
 
 /** Adds a printout and forgets the oldest ones. */
-export function putOnPaper<P extends keyof Paper>(world: World, printer: P, printout: Printouts[P]): void {
+export function putOnPaper<P extends keyof Paper>(world: Workplace, printer: P, printout: Printouts[P]): void {
   const strip: Printed<Printouts[P]>[] = world.paper[printer];
   strip.push({ ...printout, number: (strip.at(-1)?.number ?? 0) + 1, time: world.now() });
   if (strip.length > 100) strip.shift();
@@ -43,6 +50,6 @@ export function putOnPaper<P extends keyof Paper>(world: World, printer: P, prin
 }
 
 /** Has the open paper pages look at their printers again. */
-export function refreshPaper({ hardware }: World): void {
+export function refreshPaper({ hardware }: Pick<Workplace, "hardware">): void {
   for (const tell of hardware.paperReaders) tell();
 }

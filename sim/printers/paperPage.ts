@@ -1,7 +1,6 @@
 import type { ServerResponse } from "node:http";
 import { renderSVG } from "uqr";
 import { escapeHtml } from "../../src/core/escapeHtml.ts";
-import type { UTCTime } from "../../src/core/utcTime.ts";
 import { simulatorPage, timeElement } from "../simulatorPage.ts";
 import type { Reply } from "../subject.ts";
 import type { World } from "../world.ts";
@@ -12,27 +11,7 @@ import type { Piece, Run, Ticket } from "./escPosReader.ts";
 import { fiscalStrip } from "./fiscalStrips.ts";
 import type { Printed, SystemPrintout } from "./paper.ts";
 import { paperScript, paperStyle } from "./paperPageAssets.ts";
-
-/** One printer's paper, as the page shows it. */
-export interface Strip {
-  /** Part of the elements' ids. */
-  readonly name: string;
-  readonly title: string;
-  /** In characters. */
-  readonly width: number;
-  /** Where it is reached, and what is the matter with it. */
-  readonly note: string;
-  /** Markup. */
-  readonly buttons?: string;
-  /** The oldest first. */
-  readonly printouts: readonly {
-    readonly id: string;
-    readonly time: UTCTime | undefined;
-    readonly html: string;
-    /** Another number: the page shows the printout anew. */
-    readonly version?: number;
-  }[];
-}
+import type { Strip } from "./strip.ts";
 
 function runHtml({ text, ...look }: Run): string {
   const classes = Object.entries(look).flatMap(([name, on]) => (on ? [name] : []));

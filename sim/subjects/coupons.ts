@@ -1,31 +1,40 @@
 import { addDays } from "../../src/core/day.ts";
 import { utcToLocalDateTime } from "../../src/core/localDateTime.ts";
 import { RestaurantLocalDay } from "../../src/model/ids.ts";
+import type { RestaurantId } from "../../src/model/ids.ts";
 import { localizedTextFor } from "../../src/model/menu/localizedText.ts";
 import type { CouponInfo } from "../../src/model/orders/sideRecords.ts";
+import type { Promotion } from "../../src/model/promotions/promotion.ts";
+import { sampleRestaurantId } from "../sampleIds.ts";
+import { samplePromotions } from "../samplePromotions.ts";
 import type { Subject } from "../subject.ts";
 import { RpcRefusal } from "../subject.ts";
 import type { World } from "../world.ts";
-import { changeOrder } from "./orders.ts";
+import { changeOrder, orderOf } from "./orders.ts";
 
 const letters = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
 const newCode = ({ random }: World): string =>
   Array.from({ length: 6 }, () => letters[Math.floor(random() * letters.length)]).join("");
 
+/** Menus lack those that need a code. */
+function couponPromotions(world: World, id: RestaurantId): readonly Promotion[] {
+  const offered = world.menus.get(id)?.promotions.values() ?? [];
+  const all = id === sampleRestaurantId ? samplePromotions : [...offered];
+  return all.filter(({ allowVekCouponsGeneration }) => allowVekCouponsGeneration);
+}
+
 export const coupons: Subject = {
   answers: {
-    getVekCouponPromotions: ({ restaurantId }, { world }) => ({
-      promotions: [...(world.menus.get(restaurantId)?.promotions.values() ?? [])].filter(
-        ({ allowVekCouponsGeneration }) => allowVekCouponsGeneration,
-      ),
-    }),
-    generateVekCoupon({ orderId, restaurantId, promotionId }, { world }) {
-      const [order, menu] = [world.orders.get(orderId), world.menus.get(restaurantId)];
-      const promotion = menu?.promotions.get(promotionId);
-      if (order === undefined || menu === undefined || promotion === undefined) {
-        throw new RpcRefusal(3, "Order or promotion not found");
-      }
-      const today = utcToLocalDateTime(world.now(), menu.timeZone).date;
+    getVekCouponPromotions: ({ restaurantId }, { world }) => ({ promotions: couponPromotions(world, restaurantId) }),
+    generateVekCoupon(request, caller) {
+      const { orderId, restaurantId, promotionId } = request;
+      const { world } = caller;
+      const order = orderOf(caller, request);
+      const promotion = couponPromotions(world, restaurantId).find(({ id }) => id === promotionId);
+      if (promotion === undefined) throw new RpcRefusal(3, "Promotion not found");
+      const has = order.generatedCoupons.some(({ code }) => world.coupons.get(code)?.promotionId === promotionId);
+      if (has) return { coupon: undefined };
+      const today = utcToLocalDateTime(world.now(), world.restaurants.get(restaurantId)!.timezone).date;
       const coupon: CouponInfo = {
         code: newCode(world),
         expiresOn: RestaurantLocalDay(addDays(30, today)),
@@ -35,12 +44,12 @@ export const coupons: Subject = {
       changeOrder(world, orderId, { generatedCoupons: [...order.generatedCoupons, coupon] });
       return { coupon };
     },
-    deleteVekCoupon({ orderId, couponInfo }, { world }) {
-      const order = world.orders.get(orderId);
-      if (order === undefined) throw new RpcRefusal(3, "Order not found");
-      world.coupons.delete(couponInfo.code);
-      const generatedCoupons = order.generatedCoupons.filter(({ code }) => code !== couponInfo.code);
-      changeOrder(world, orderId, { generatedCoupons });
+    deleteVekCoupon(request, caller) {
+      const { generatedCoupons: before, id } = orderOf(caller, request);
+      const generatedCoupons = before.filter(({ code }) => code !== request.couponInfo.code);
+      if (generatedCoupons.length === before.length) throw new RpcRefusal(3, "Coupon not found");
+      caller.world.coupons.delete(request.couponInfo.code);
+      changeOrder(caller.world, id, { generatedCoupons });
     },
   },
 };

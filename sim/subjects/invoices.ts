@@ -33,10 +33,10 @@ import {
   wrappedTextLines,
 } from "../../src/model/printing/printCommand.ts";
 import { RpcRefusal, serviceRefusal } from "../subject.ts";
-import type { Caller, Subject } from "../subject.ts";
+import type { Subject } from "../subject.ts";
 import { report } from "../world.ts";
 import type { World } from "../world.ts";
-import { changeOrder } from "./orders.ts";
+import { changeOrder, orderOf } from "./orders.ts";
 
 // The register of companies
 
@@ -180,8 +180,8 @@ function documentOf({ buyer, issuer, items, currency, ...invoice }: Unprinted): 
 }
 
 /** Undefined for an order without one. */
-function invoiceOf(world: World, order: OrderInfo | undefined): Invoice | undefined {
-  if (!order?.invoiceInfo) return undefined;
+function invoiceOf(world: World, order: OrderInfo): Invoice | undefined {
+  if (!order.invoiceInfo) return undefined;
   const { currency, id, invoiceInfo, restaurantName } = order;
   const request = sentInvoices(world).get(id) ?? requestOf(order, invoiceInfo.issueDate);
   if (!request) return undefined;
@@ -205,11 +205,6 @@ function invoiceOf(world: World, order: OrderInfo | undefined): Invoice | undefi
   return { ...invoice, document: documentOf(invoice) };
 }
 
-function orderOf({ world, staff }: Caller, id: OrderId): OrderInfo {
-  const order = world.orders.get(id);
-  if (!order || !staff.restaurantIds.includes(order.restaurantId)) throw new RpcRefusal(3, "Order not found");
-  return order;
-}
 function keep(world: World, request: CreateInvoiceRequest, number: string): Result<CreateInvoiceSuccess, never> {
   const { buyer, issueDate, orderId } = request;
   sentInvoices(world).set(orderId, request);
@@ -225,21 +220,21 @@ export const invoices: Subject = {
   answers: {
     createInvoice(request, caller) {
       const { world } = caller;
-      const { invoiceInfo } = orderOf(caller, request.orderId);
+      const { invoiceInfo } = orderOf(caller, request);
       if (invoiceInfo) return refusal("The order has an invoice", `Its number is ${invoiceInfo.number}`);
       const year = dayOf(world.now()).slice(0, 4);
       return keep(world, request, `FV ${501 + sentInvoices(world).size}/${year}`);
     },
     editInvoice(request, caller) {
-      const { invoiceInfo } = orderOf(caller, request.orderId);
+      const { invoiceInfo } = orderOf(caller, request);
       return invoiceInfo ? keep(caller.world, request, invoiceInfo.number) : refusal("The order has no invoice");
     },
-    getInvoiceCompanyData: ({ orderId }, caller) => ({
-      invoiceData: invoiceOf(caller.world, orderOf(caller, orderId)),
-    }),
-    getInvoice: ({ orderId }, { world }) => ({ document: invoiceOf(world, world.orders.get(orderId))?.document }),
-    invoiceSendByEmail({ orderId, email }, { world }) {
-      report(world, "Mail", `Invoice of order ${orderId} to ${email}`);
+    getInvoiceCompanyData: (request, caller) => ({ invoiceData: invoiceOf(caller.world, orderOf(caller, request)) }),
+    getInvoice: (request, caller) => ({ document: invoiceOf(caller.world, orderOf(caller, request))?.document }),
+    invoiceSendByEmail(request, caller) {
+      const { id, invoiceInfo } = orderOf(caller, request);
+      if (invoiceInfo === undefined) throw new RpcRefusal(3, "The order has no invoice");
+      report(caller.world, "Mail", `Invoice of order ${id} to ${request.email}`);
     },
   },
   services: {

@@ -32,7 +32,7 @@ const maySee = ({ restaurantIds }: StaffMember, order: OrderInfo): boolean =>
   restaurantIds.includes(order.restaurantId);
 
 /** The order that a request names, if this person may see it. */
-function orderOf({ world, staff }: Caller, { orderId }: { readonly orderId: OrderId }): OrderInfo {
+export function orderOf({ world, staff }: Caller, { orderId }: { readonly orderId: OrderId }): OrderInfo {
   const order = world.orders.get(orderId);
   if (order === undefined || !maySee(staff, order)) throw new RpcRefusal(3, "Order not found");
   return order;
@@ -163,6 +163,7 @@ export const orders: Subject = {
     archiveOrder(request, caller) {
       const order = orderOf(caller, request);
       const { staffId, fullName } = requirePin(caller, request.staffPIN).info;
+      if (order.archivization) return { success: false };
       changeOrder(caller.world, order.id, {
         lifecycle: "Archived",
         archivization: { tag: "Archivization", staffId, staffName: fullName },
@@ -172,7 +173,7 @@ export const orders: Subject = {
     invalidateOrder(request, caller) {
       const order = orderOf(caller, request);
       const { staffId } = requirePin(caller, request.waiterPin).info;
-      if (order.invalidation) return { invalidation: undefined };
+      if (order.state !== "Completed") return { invalidation: undefined };
       const originator = { tag: "RestaurantStaff", contents: staffId } as const;
       const { invalidation } = invalidateOrder(caller.world, order, { originator, message: request.reason });
       return { invalidation };
@@ -202,11 +203,11 @@ export const orders: Subject = {
       }
       return { success: true };
     },
-    setUserBadge({ phone, badge }, { world }) {
-      for (const order of world.orders.all()) {
-        if (phone !== undefined && order.customer.phone === phone) changeOrder(world, order.id, { userBadge: badge });
-      }
-      return badge;
+    setUserBadge({ phone, badge }, { world, staff }) {
+      const isTheirs = (order: OrderInfo): boolean => order.customer.phone === phone && maySee(staff, order);
+      const own = phone === undefined ? [] : world.orders.all().filter(isTheirs);
+      for (const { id } of own) changeOrder(world, id, { userBadge: badge });
+      return own.length > 0 ? badge : undefined;
     },
   },
 

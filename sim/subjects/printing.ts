@@ -73,8 +73,13 @@ export function seedPrinters(world: World): void {
       restaurants: undefined,
     });
   };
-  const food = dishesOf(world, (category) => !isDrinks(category));
-  add("Kitchen", "manager", networkPrinter(escPosPrinters.kitchen), { ...food, printsReports: true });
+  add("Kitchen", "manager", networkPrinter(escPosPrinters.kitchen), {
+    ...dishesOf(world, (category) => !isDrinks(category)),
+    printsCategoryReports: true,
+    printsInvoices: 1,
+    printsReports: true,
+    printsSalesReports: true,
+  });
   add("Bar", "cook", networkPrinter(escPosPrinters.bar), dishesOf(world, isDrinks));
 }
 
@@ -154,6 +159,7 @@ export const printing: Subject = {
     },
     editPrinter: ({ printer }, caller) => change(caller, printer.id, printer),
     deletePrinter({ printerId }, caller) {
+      if (caller.world.printers.get(printerId) === undefined) throw new RpcRefusal(3, "Printer not found");
       caller.world.printers.delete(printerId);
       tellOthers(caller);
     },

@@ -8,7 +8,7 @@ import { changeHosts } from "../hosts/hostPages.ts";
 import { serveWebSockets } from "../hosts/webSocketShell.ts";
 import { isOwnOrigin } from "../ownOrigin.ts";
 import { partyNames } from "../portal/relayParties.ts";
-import type { RelayParties } from "../portal/relayParties.ts";
+import type { RelayParties } from "../portal/party.ts";
 import { sampleRestaurantId } from "../sampleIds.ts";
 import { RpcRefusal } from "../subject.ts";
 import type { Reply, Subject, Visit } from "../subject.ts";

@@ -1,7 +1,8 @@
 import type { Storage } from "../core/storage.ts";
 import { DeviceId } from "../model/ids.ts";
+import { deviceItems } from "../model/storedItems.ts";
 
-const key = "deviceId";
+const { key } = deviceItems.deviceId;
 // Without the characters that are easily mistaken for others.
 const alphabet = "123456789ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz";
 

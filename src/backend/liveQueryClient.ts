@@ -1,6 +1,7 @@
 import { taskDone, taskStarted } from "../core/pageHooks.ts";
 import type { Json } from "../core/schema.ts";
-import { abortable, delay, runLoggingFailure, startKillable, withTimeout } from "../core/task.ts";
+import { abortable, runLoggingFailure, startKillable } from "../core/task.ts";
+import { delay, withTimeout } from "../core/timer.ts";
 import type { Timer } from "../core/timer.ts";
 import { newTimeTrace } from "../core/timeTrace.ts";
 import type { TrackEvent } from "../core/timeTrace.ts";

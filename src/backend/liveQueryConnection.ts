@@ -1,5 +1,6 @@
 import { decodeJsonText } from "../core/jsonText.ts";
-import { delay, startKillable } from "../core/task.ts";
+import { startKillable } from "../core/task.ts";
+import { delay } from "../core/timer.ts";
 import type { Timer } from "../core/timer.ts";
 import type { Headers } from "./http.ts";
 import { LiveQueryClientMessage, LiveQueryServerMessage, writeFrame } from "./liveQueryProtocol.ts";

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { handClock } from "./handClock.fixture.ts";
 import { startSchedule } from "./schedule.ts";
-import { delay } from "./task.ts";
+import { delay } from "./timer.ts";
 
 const minute = 60_000;
 let lines: string[];

@@ -1,26 +1,36 @@
 import { expect, test, vi } from "vitest";
 import { bool, int } from "./schema.ts";
-import { memoryStorage, readStorageItem, readStorageItemMaybe, subStorage, writeStorageItem } from "./storage.ts";
+import { storedItem } from "./storedItem.fixture.ts";
+import {
+  memoryStorage,
+  NestedItems,
+  readStorageItem,
+  readStorageItemMaybe,
+  subStorage,
+  writeStorageItem,
+} from "./storage.ts";
 
 test("says why an item can't be read", () => {
   const store = memoryStorage();
-  expect(readStorageItem(int, store, "a")).toEqual({ ok: false, error: 'Unable to find Storage key "a"' });
+  const item = storedItem("a", int);
+  expect(readStorageItem(item, store)).toEqual({ ok: false, error: 'Unable to find Storage key "a"' });
   store.setRawItem("a", "true");
-  expect(readStorageItem(int, store, "a")).toEqual({
+  expect(readStorageItem(item, store)).toEqual({
     ok: false,
     error: 'Unable to decode Storage key "a": (NonEmptyList (NonEmpty (TypeMismatch "Number" "Boolean") Nil))',
   });
   store.setRawItem("a", "abc");
-  expect(readStorageItemMaybe(int, store, "a")).toBe(undefined);
+  expect(readStorageItemMaybe(item, store)).toBe(undefined);
 });
 
 test("a nested store is one object of texts in its parent, whatever the keys", () => {
   const parent = memoryStorage();
-  const store = subStorage("user_7", parent);
-  writeStorageItem(bool, store, "print:autoPrint", true);
+  const [user, autoPrint] = [storedItem("user_7", NestedItems), storedItem("print:autoPrint", bool)];
+  const store = subStorage(user, parent);
+  writeStorageItem(autoPrint, store, true);
   store.setRawItem("__proto__", "x");
   expect(parent.items.get("user_7")).toBe('{"__proto__":"x","print:autoPrint":"true"}');
-  expect(readStorageItem(bool, subStorage("user_7", parent), "print:autoPrint")).toEqual({ ok: true, value: true });
+  expect(readStorageItem(autoPrint, subStorage(user, parent))).toEqual({ ok: true, value: true });
   store.removeRawItem("__proto__");
   expect(store.getRawItem("__proto__")).toBe(undefined);
   expect(store.getRawItem("toString")).toBe(undefined);
@@ -32,7 +42,7 @@ test("a nested store is one object of texts in its parent, whatever the keys", (
 
 test("tells of the changes made through it", () => {
   const parent = memoryStorage();
-  const store = subStorage("nested", parent);
+  const store = subStorage(storedItem("nested", NestedItems), parent);
   const [onParent, onStore] = [vi.fn<() => void>(), vi.fn<() => void>()];
   parent.onModification(onParent);
   const stop = store.onModification(onStore);

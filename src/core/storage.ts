@@ -1,15 +1,25 @@
 import { readJsonText, showErrors, writeJsonText } from "./jsonText.ts";
 import type { Result } from "./result.ts";
 import { string } from "./schema.ts";
-import type { Schema } from "./schema.ts";
+import type { Schema, TypeOf } from "./schema.ts";
 import { stringKey, textMap } from "./sortedMap.ts";
 import { reportUncaught } from "./task.ts";
 
+declare const isListed: unique symbol;
+/** Only the table of `model/storedItems.ts` makes these: so no two things are kept under one key. */
+export type StorageKey = string & { readonly [isListed]: true };
+
+/** A row of that table. */
+export interface StoredItem<T> {
+  readonly key: StorageKey;
+  readonly schema: Schema<T>;
+}
+
 /** Kept settings and records: texts by key. A store that is full or blocked throws when it is written. */
-export interface Storage {
-  readonly setRawItem: (key: string, value: string) => void;
-  readonly getRawItem: (key: string) => string | undefined;
-  readonly removeRawItem: (key: string) => void;
+export interface Storage<Key extends string = StorageKey> {
+  readonly setRawItem: (key: Key, value: string) => void;
+  readonly getRawItem: (key: Key) => string | undefined;
+  readonly removeRawItem: (key: Key) => void;
   /** Calls the handler after each change made through this very record; gives the end of the subscription. */
   readonly onModification: (handler: () => void) => () => void;
   /** Removes every key. */
@@ -37,7 +47,7 @@ function newSubscribers(): { readonly fire: () => void; readonly onModification:
 }
 
 /** A store that lives as long as its holder, who may look into its items. */
-export function memoryStorage(): Storage & { readonly items: Map<string, string> } {
+export function memoryStorage(): Storage<string> & { readonly items: Map<string, string> } {
   const items = new Map<string, string>();
   const { fire, onModification } = newSubscribers();
   return {
@@ -57,7 +67,7 @@ export function memoryStorage(): Storage & { readonly items: Map<string, string>
 }
 
 /** The page's own storage. It survives restarts, and all these records share it, but not their subscribers. */
-export function localStorageBackend(): Storage {
+export function localStorageBackend(): Storage<string> {
   const { fire, onModification } = newSubscribers();
   return {
     setRawItem(key, value) {
@@ -80,14 +90,16 @@ export function localStorageBackend(): Storage {
   };
 }
 
-const nestedItems = textMap(stringKey, string);
+/** What a store holds that is an item of another one. */
+export const NestedItems = textMap(stringKey, string);
+export type NestedItems = TypeOf<typeof NestedItems>;
 
 /** A store kept as one JSON object under a key of its parent, which it reads afresh each time. */
-export function subStorage(key: string, parent: Storage): Storage {
+export function subStorage(item: StoredItem<NestedItems>, parent: Storage): Storage<string> {
   const { fire, onModification } = newSubscribers();
-  const read = (): ReadonlyMap<string, string> => readStorageItemMaybe(nestedItems, parent, key) ?? new Map();
+  const read = (): ReadonlyMap<string, string> => readStorageItemMaybe(item, parent) ?? new Map();
   function write(items: ReadonlyMap<string, string>): void {
-    writeStorageItem(nestedItems, parent, key, items);
+    writeStorageItem(item, parent, items);
     fire();
   }
   return {
@@ -99,12 +111,13 @@ export function subStorage(key: string, parent: Storage): Storage {
   };
 }
 
-export const writeStorageItem = <T>(schema: Schema<T>, store: Storage, key: string, value: T): void =>
+export const writeStorageItem = <T>({ key, schema }: StoredItem<T>, store: Storage, value: T): void =>
   store.setRawItem(key, writeJsonText(schema, value));
 
-export const removeStorageItem = (store: Storage, key: string): void => store.removeRawItem(key);
+export const removeStorageItem = ({ key }: Pick<StoredItem<unknown>, "key">, store: Storage): void =>
+  store.removeRawItem(key);
 
-export function readStorageItem<T>(schema: Schema<T>, store: Storage, key: string): Result<T, string> {
+export function readStorageItem<T>({ key, schema }: StoredItem<T>, store: Storage): Result<T, string> {
   const held = store.getRawItem(key);
   const place = `Storage key ${JSON.stringify(key)}`;
   if (held === undefined) return { ok: false, error: `Unable to find ${place}` };
@@ -113,7 +126,7 @@ export function readStorageItem<T>(schema: Schema<T>, store: Storage, key: strin
 }
 
 /** The item, or undefined when it is missing or unreadable. */
-export function readStorageItemMaybe<T>(schema: Schema<T>, store: Storage, key: string): T | undefined {
-  const result = readStorageItem(schema, store, key);
+export function readStorageItemMaybe<T>(item: StoredItem<T>, store: Storage): T | undefined {
+  const result = readStorageItem(item, store);
   return result.ok ? result.value : undefined;
 }

@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { handClock } from "./handClock.fixture.ts";
-import { abortable, delay, launch, runLoggingFailure, startTask, withTimeout } from "./task.ts";
+import { abortable, launch, runLoggingFailure, startTask } from "./task.ts";
 import type { Task } from "./task.ts";
+import { delay, withTimeout } from "./timer.ts";
 import { replaceReport } from "./uncaught.ts";
 
 const never = (): Promise<never> => new Promise(() => {});

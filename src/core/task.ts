@@ -1,6 +1,5 @@
 import { within } from "./environment.ts";
 import type { Result } from "./result.ts";
-import type { Timer, TimerHandle } from "./timer.ts";
 import { reportUncaught } from "./uncaught.ts";
 
 export { reportUncaught };
@@ -62,42 +61,6 @@ export function abortable<T>(promise: Promise<T>, signal: AbortSignal): Promise<
         settled(argument);
       };
     promise.then(settle(resolve), settle(reject));
-  });
-}
-
-export function delay(timer: Timer, ms: number, signal: AbortSignal): Promise<void> {
-  let handle: TimerHandle | undefined;
-  const elapsed = new Promise<void>((resolve) => {
-    if (!signal.aborted) handle = timer.setTimeout(ms, () => resolve());
-  });
-  return abortable(elapsed, signal).catch((error: unknown) => {
-    if (handle !== undefined) timer.cancelTimeout(handle);
-    throw error;
-  });
-}
-
-/** The task's result, or undefined when the delay ends first; the task is then killed. */
-export function withTimeout<T>(timer: Timer, ms: number, task: Task<T>, signal: AbortSignal): Promise<T | undefined> {
-  return new Promise((resolve, reject) => {
-    const abort = (): void => lose(() => reject(signal.reason as Error));
-    if (signal.aborted) return reject(signal.reason as Error);
-    let kill = (): void => {};
-    const limit = timer.setTimeout(ms, () => lose(() => resolve(undefined)));
-    const end = (): void => {
-      timer.cancelTimeout(limit);
-      signal.removeEventListener("abort", abort);
-    };
-    function lose(settle: () => void): void {
-      end();
-      kill();
-      settle();
-    }
-    signal.addEventListener("abort", abort);
-    kill = launch(task, (outcome) => {
-      end();
-      if (outcome.ok) resolve(outcome.value);
-      else reject(outcome.error as Error);
-    });
   });
 }
 

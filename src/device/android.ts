@@ -2,6 +2,7 @@ import { errorText } from "../core/errorText.ts";
 import type { Json } from "../core/schema.ts";
 import { abortable } from "../core/task.ts";
 import { deployment } from "../model/deployment.ts";
+import { deviceItems } from "../model/storedItems.ts";
 import type { AppConfig, Environment } from "./appConfig.ts";
 import { androidPosition, phoneBackgroundLocation } from "./backgroundLocation.ts";
 import { captureUserReportedErrorMessage } from "./crashReports.ts";
@@ -23,7 +24,7 @@ function backUpLocalStorage(): void {
     () => {},
     (error) => console.error(`[NativeStorage] Unable to clear: ${errorText(error)}`),
   );
-  for (const key of Object.keys(localStorage).filter((name) => name !== "authToken")) {
+  for (const key of Object.keys(localStorage).filter((name) => name !== deviceItems.authToken.key)) {
     nativeStorage.setItem(
       key,
       JSON.stringify(localStorage.getItem(key)),

@@ -1,7 +1,6 @@
 import { openDB } from "idb";
 import type { IDBPDatabase, IDBPObjectStore } from "idb";
-import { withTimeout } from "../core/task.ts";
-import { hostTimer } from "../core/timer.ts";
+import { hostTimer, withTimeout } from "../core/timer.ts";
 
 type Mode = "readonly" | "readwrite";
 export type Store<M extends Mode = Mode> = IDBPObjectStore<unknown, [string], string, M>;

@@ -1,6 +1,6 @@
 import { isObject } from "../core/schema.ts";
-import { abortable, startTask, withTimeout } from "../core/task.ts";
-import { hostTimer } from "../core/timer.ts";
+import { abortable, startTask } from "../core/task.ts";
+import { hostTimer, withTimeout } from "../core/timer.ts";
 import type { AppConfig } from "./appConfig.ts";
 import { hostGlobals } from "./hostGlobals.ts";
 import type { DesktopBridge, DesktopPushReceiver } from "./hostGlobals.ts";

@@ -1,8 +1,10 @@
 import type { Json, JsonObject } from "../core/schema.ts";
 import { localStorageBackend } from "../core/storage.ts";
+import type { Storage } from "../core/storage.ts";
 import { setLocaleFromLanguages } from "../i18n/locale.ts";
 import { setServiceContacts } from "../i18n/texts.ts";
 import { deployment } from "../model/deployment.ts";
+import { deviceItems } from "../model/storedItems.ts";
 import { hostGlobals } from "./hostGlobals.ts";
 
 /** What `scripts/page.ts` knows when the page is built. */
@@ -15,12 +17,12 @@ declare const __BUILD__: {
 };
 
 /** The built-in configuration with this device's stored choices; whatever the host overrides wins. */
-export function buildPageConfig(override: JsonObject | undefined, stored: (key: string) => string | undefined) {
+export function buildPageConfig(override: JsonObject | undefined, stored: Storage["getRawItem"]) {
   const config: { [key: string]: Json } = {
     defaultBackendUrl: deployment.defaultBackendUrl,
     alternativeBackendUrls: deployment.alternativeBackendUrls,
-    currentBackendUrl: stored("backendUrlOverride") ?? deployment.defaultBackendUrl,
-    environment: stored("envOverride") ?? "production",
+    currentBackendUrl: stored(deviceItems.backendUrlOverride.key) ?? deployment.defaultBackendUrl,
+    environment: stored(deviceItems.envOverride.key) ?? "production",
     alertUrl: deployment.alertUrl,
     cmsUrl: deployment.cmsUrl,
     overrideLocale: null,
@@ -41,7 +43,7 @@ export function buildPageConfig(override: JsonObject | undefined, stored: (key: 
     crashReportsDsn: deployment.crashReportsDsn,
     ...override,
   };
-  if (stored("liveOrdersConfirmForReal") === "true") config["liveOrdersConfirmForReal"] = true;
+  if (stored(deviceItems.liveOrdersConfirmForReal.key) === "true") config["liveOrdersConfirmForReal"] = true;
   return config;
 }
 

@@ -2,6 +2,7 @@ import { isObject } from "../core/schema.ts";
 import type { Json } from "../core/schema.ts";
 import { localStorageBackend } from "../core/storage.ts";
 import { deployment } from "../model/deployment.ts";
+import { deviceItems } from "../model/storedItems.ts";
 
 function loadScript(url: string, account: string): void {
   if (url === "") return; // this deployment doesn't use the service
@@ -27,7 +28,10 @@ export function surveySettings(storedStaffInfo: string | undefined, accountToken
 function runSurvey(): void {
   if (deployment.surveyScriptUrl === "") return;
   try {
-    const settings = surveySettings(localStorageBackend().getRawItem("staffInfo"), deployment.surveyAccountToken);
+    const settings = surveySettings(
+      localStorageBackend().getRawItem(deviceItems.staffInfo.key),
+      deployment.surveyAccountToken,
+    );
     if (settings === undefined) return;
     Object.assign(globalThis, { surveySettings: settings });
     loadScript(deployment.surveyScriptUrl, deployment.surveyAccountToken);

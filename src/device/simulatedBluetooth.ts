@@ -1,5 +1,4 @@
-import { delay } from "../core/task.ts";
-import { hostTimer } from "../core/timer.ts";
+import { delay, hostTimer } from "../core/timer.ts";
 import type { BluetoothSerial } from "./mobileDevice.ts";
 
 const log = (text: string): void => console.log(`[Fake Bluetooth] ${text}`);

@@ -28,18 +28,7 @@ import {
   validatedDynMaybe,
   validDyn,
 } from "./value.ts";
-import type { FieldPath, FormErrors, FormValue, ValidatedDyn, Validation } from "./value.ts";
-
-/** What was entered, whether it is a value, and the last one that was. The text stays as it was typed. */
-export type ValueState<T> =
-  | { readonly tag: "Undefined"; readonly lastValid: FormValue<T> }
-  | {
-      readonly tag: "Invalid";
-      readonly error: FormErrors;
-      readonly lastValid: FormValue<T>;
-      readonly editValue: string | undefined;
-    }
-  | { readonly tag: "Valid"; readonly value: T; readonly editValue: string | undefined };
+import type { FieldPath, FormErrors, FormValue, ValidatedDyn, Validation, ValueState } from "./value.ts";
 
 /** Judges a field's value: messages speak against it, an invalid outcome means that the rule couldn't judge. */
 export type Rule<T> = (value: ValidatedDyn<T>) => ValidatedDyn<readonly string[]>;

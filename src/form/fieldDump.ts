@@ -1,6 +1,6 @@
 import type { Json } from "../core/schema.ts";
-import type { ValueState } from "./field.ts";
 import { FormErrors } from "./value.ts";
+import type { ValueState } from "./value.ts";
 
 /** A value of unknown type as developers can read it. */
 export function plainJson(value: unknown): Json {

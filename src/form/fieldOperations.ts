@@ -15,13 +15,13 @@ import {
   touchField,
   writeFieldState,
 } from "./field.ts";
-import type { FormField, ValueState } from "./field.ts";
+import type { FormField } from "./field.ts";
 import { simpleFieldErrors } from "./simpleField.ts";
 import type { SimpleFormField } from "./simpleField.ts";
 import { fieldTextCodecString } from "./textCodec.ts";
 import type { FieldTextCodec } from "./textCodec.ts";
 import { fieldPathId, formErrorOf } from "./value.ts";
-import type { FieldPath } from "./value.ts";
+import type { FieldPath, ValueState } from "./value.ts";
 
 /** What every widget needs of a field: its id in the page and the messages to show. */
 export interface Field {

@@ -1,9 +1,10 @@
+import type { Storage } from "../core/storage.ts";
 import { combine, constDyn, holdDyn } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { leftmost, neverEvent, newRootEvent } from "../fennic/event.ts";
 import type { Event } from "../fennic/event.ts";
 import { persistentRef } from "../fennic/persistent.ts";
-import type { Stored } from "../fennic/persistent.ts";
+import type { StoredSetting } from "../fennic/persistent.ts";
 import { newRef } from "../fennic/ref.ts";
 import type { Ref } from "../fennic/ref.ts";
 import { validationErrors } from "./converters.ts";
@@ -81,17 +82,17 @@ export const simpleFieldErrors = <Final, Edit>(field: SimpleFormField<Final, Edi
     ...remote,
   ]);
 
-export interface PersistentFieldOptions<Final, Edit> extends Stored<Edit> {
+export interface PersistentFieldOptions<Final, Edit> {
+  readonly setting: StoredSetting<Edit>;
+  readonly store: Storage;
   readonly converter: Converter<Final, Edit>;
   readonly remoteState: RemoteState;
 }
 /** A field whose entry is there again at the next start. */
 export const persistentFormField = <Final, Edit>({
-  schema,
+  setting,
   store,
-  key,
-  initial,
   converter,
   remoteState,
 }: PersistentFieldOptions<Final, Edit>): SimpleFormField<Final, Edit> =>
-  fieldOver(persistentRef(schema, store, key, initial), constDyn(converter), remoteState);
+  fieldOver(persistentRef(setting, store), constDyn(converter), remoteState);

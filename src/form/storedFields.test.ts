@@ -3,6 +3,7 @@ import { runCleanupScope } from "../core/environment.ts";
 import { array, int, string } from "../core/schema.ts";
 import { SortedMap } from "../core/sortedMap.ts";
 import { memoryStorage } from "../core/storage.ts";
+import { storedItem } from "../core/storedItem.fixture.ts";
 import { constDyn } from "../fennic/dynamic.ts";
 import { newRootEvent } from "../fennic/event.ts";
 import { nonEmptyTextConverter } from "./converters.ts";
@@ -20,35 +21,33 @@ const seats = storedFormField(formField<number>());
 
 test("a stored field starts from its store and keeps each value that parses", async () => {
   const store = memoryStorage();
-  store.setRawItem("Booking.seats", "4");
+  store.setRawItem("seats", "4");
   store.setRawItem("other", '"x"');
-  const own = { schema: int, store, options: { initial: 1 } };
+  const own = (key: string) => ({ item: storedItem(key, int), store, options: { initial: 1 } });
   const kind = recordForm({ seats, table: seats });
-  const [form, end] = runCleanupScope(() =>
-    makeForm(["Booking"], kind, { seats: own, table: { ...own, key: "other" } }),
-  );
+  const [form, end] = runCleanupScope(() => makeForm(["Booking"], kind, { seats: own("seats"), table: own("other") }));
   expect(queryParsed(form).read()).toEqual(valid({ seats: 4, table: 1 }));
   expect(store.items.get("other")).toBe('"x"');
   await Promise.resolve();
   expect(store.items.get("other")).toBe("1");
   textInput(form.seats, fieldTextCodecInt).onChange("7");
   textInput(form.seats, fieldTextCodecInt).onChange("7x");
-  expect(store.items.get("Booking.seats")).toBe("7");
+  expect(store.items.get("seats")).toBe("7");
   end();
   merge(9, form.seats);
-  expect(store.items.get("Booking.seats")).toBe("7");
+  expect(store.items.get("seats")).toBe("7");
 });
 
 test("a field whose scope has ended at once writes nothing, and one whose store refuses goes on", async () => {
   const store = memoryStorage();
-  runCleanupScope(() => makeForm(["a"], seats, { schema: int, store, options: { initial: 1 } }))[1]();
+  runCleanupScope(() => makeForm(["a"], seats, { item: storedItem("a", int), store, options: { initial: 1 } }))[1]();
   await Promise.resolve();
   expect(store.items.size).toBe(0);
 
   const log = vi.spyOn(console, "error").mockReturnValue(undefined);
   const full = { ...store, setRawItem: () => expect.unreachable("full") };
   const [field, end] = runCleanupScope(() =>
-    makeForm(["a"], seats, { schema: int, store: full, options: { initial: 1 } }),
+    makeForm(["a"], seats, { item: storedItem("a", int), store: full, options: { initial: 1 } }),
   );
   await Promise.resolve();
   merge(2, field);
@@ -93,12 +92,10 @@ test("a persistent field is there again at the next start", () => {
   const open = () =>
     runCleanupScope(() =>
       persistentFormField({
-        schema: string,
+        setting: { ...storedItem("host", string), initial: "localhost" },
         store,
-        key: "host",
         converter: nonEmptyTextConverter("empty"),
         remoteState,
-        initial: "localhost",
       }),
     );
   const [first, end] = open();

@@ -22,6 +22,17 @@ export interface FormError extends TypeOf<typeof formError> {}
 export const FormErrors = pairMap(path, array<FormError>(formError));
 export type FormErrors = ReadonlyMap<FieldPath | undefined, readonly FormError[]>;
 
+/** What was entered, whether it is a value, and the last one that was. The text stays as it was typed. */
+export type ValueState<T> =
+  | { readonly tag: "Undefined"; readonly lastValid: FormValue<T> }
+  | {
+      readonly tag: "Invalid";
+      readonly error: FormErrors;
+      readonly lastValid: FormValue<T>;
+      readonly editValue: string | undefined;
+    }
+  | { readonly tag: "Valid"; readonly value: T; readonly editValue: string | undefined };
+
 export const errorsAt = (field: FieldPath | undefined, errors: readonly FormError[]): FormErrors =>
   new SortedMap(path, [[field, errors]]);
 export const noErrors: FormErrors = new SortedMap(path);

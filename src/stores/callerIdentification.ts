@@ -1,7 +1,5 @@
 import type { Backend } from "../backend/backend.ts";
 import { errorText } from "../core/errorText.ts";
-import { bool, record, string } from "../core/schema.ts";
-import type { Schema, TypeOf } from "../core/schema.ts";
 import type { Storage } from "../core/storage.ts";
 import { readAppConfig } from "../device/appConfig.ts";
 import type { AppConfig } from "../device/appConfig.ts";
@@ -11,13 +9,10 @@ import { persistentRef } from "../fennic/persistent.ts";
 import type { Ref } from "../fennic/ref.ts";
 import { currentLocale } from "../i18n/locale.ts";
 import { translateText } from "../i18n/texts.ts";
-import { RestaurantId } from "../model/ids.ts";
+import type { CallerRestaurant } from "../model/staff/callerRestaurant.ts";
 import type { RestaurantInfo } from "../model/staff/staffInfo.ts";
+import { userItems } from "../model/storedItems.ts";
 import { scopedTasks } from "./scopedTasks.ts";
-
-const callerRestaurant = record({ id: RestaurantId, name: string });
-export interface CallerRestaurant extends TypeOf<typeof callerRestaurant> {}
-export const CallerRestaurant: Schema<CallerRestaurant> = callerRestaurant;
 
 /** The settings of the phone's service that tells the backend who calls. */
 export interface VekCaller {
@@ -50,7 +45,7 @@ export function initVekCaller(
   const [first] = restaurantOptions;
   if (platform !== "Android" || securityPolicy !== "unrestricted" || !first) return undefined;
 
-  const restaurant = persistentRef(CallerRestaurant, storage, "vekCallerRestaurant", first);
+  const restaurant = persistentRef({ ...userItems.vekCallerRestaurant, initial: first }, storage);
   forEachDyn(
     ({ id }) =>
       device.configureVekCaller({
@@ -65,7 +60,7 @@ export function initVekCaller(
       }),
     restaurant.dynamic,
   );
-  const enable = persistentRef(bool, storage, "enableVekCaller", false);
+  const enable = persistentRef(userItems.enableVekCaller, storage);
   forEachDyn(device.enableVekCaller, enable.dynamic);
 
   /** People can switch the service off outside the program. */

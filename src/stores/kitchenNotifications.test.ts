@@ -7,7 +7,7 @@ import { decodeMenuDocument, emptyMenu } from "../model/menu/menuDocument.ts";
 import { wholeMenu } from "../model/menu/wholeMenu.fixture.ts";
 import type { ItemLifecycle } from "../model/orders/item.ts";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
-import type { RestaurantInfo } from "../model/staff/staffInfo.ts";
+import { testRestaurant } from "../model/staff/testStaff.fixture.ts";
 import { defaultKdsSettingsStore } from "./kdsSettingsStore.ts";
 import { runKdsNotifications } from "./kitchenNotifications.ts";
 import { decided, orderPlaced } from "./scriptedLiveData.fixture.ts";
@@ -50,10 +50,10 @@ test.each(bells)("%s", (_, lists, expected) => {
   const orders = newRootDynamic<readonly OrderInfo[]>(lists[0]!);
   const playKdsNewOrder = vi.fn<() => void>();
   const restaurants = [
-    { id: RestaurantId(42), vekKdsEnabled: true },
-    { id: RestaurantId(7), vekKdsEnabled: false },
-    { id: RestaurantId(8), vekKdsEnabled: true },
-  ] as unknown as readonly RestaurantInfo[];
+    testRestaurant({ vekKdsEnabled: true }),
+    testRestaurant({ id: RestaurantId(7) }),
+    testRestaurant({ id: RestaurantId(8), vekKdsEnabled: true }),
+  ];
   const document = menu.ok ? menu.value : emptyMenu;
   const ids = [RestaurantId(42), RestaurantId(7)];
   const [, end] = runCleanupScope(() =>

@@ -8,7 +8,8 @@ import type { Dynamic } from "../fennic/dynamic.ts";
 import { OrderId, RestaurantId } from "../model/ids.ts";
 import { OrdersUpdate } from "../model/liveData.ts";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
-import type { StaffInfo } from "../model/staff/staffInfo.ts";
+import { testStaff } from "../model/staff/testStaff.fixture.ts";
+import type { StaffChanges } from "../model/staff/testStaff.fixture.ts";
 import { recordOrderStages } from "./orderStages.ts";
 import { newOrderStore } from "./orderStore.ts";
 import { decided, scriptedLiveData, testOrder } from "./scriptedLiveData.fixture.ts";
@@ -16,16 +17,15 @@ import { decided, scriptedLiveData, testOrder } from "./scriptedLiveData.fixture
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());
 
-function start(now: string, staff: Partial<StaffInfo> = {}) {
+function start(now: string, staff: StaffChanges = {}) {
   const live = scriptedLiveData();
   const time = newRootDynamic(UTCTime(now));
   const getOrderDetails = vi.fn<Backend["getOrderDetails"]>();
-  const staffInfo = { timezone: utcTimeZone, startOfDayOffset: 0, developmentFeatures: new Set(), ...staff };
   const [store, end] = runCleanupScope(() =>
     newOrderStore({
       ...live.source,
       backend: { getOrderDetails },
-      staffInfo: staffInfo as StaffInfo,
+      staffInfo: testStaff({ timezone: utcTimeZone, ...staff }),
       currentTimeD: time.dynamic,
     }),
   );
@@ -87,9 +87,9 @@ test("which list an order is in", () => {
   end();
 });
 
-const preorder = new Set(["Preorder"]);
+const preorder = ["Preorder"] as const;
 const warsaw = TZLabel("Europe/Warsaw");
-test.each<readonly [requested: string, staff: Partial<StaffInfo>, isPlanned: boolean]>([
+test.each<readonly [requested: string, staff: StaffChanges, isPlanned: boolean]>([
   ["2025-03-11T12:00Z", { developmentFeatures: preorder }, true],
   ["2025-03-11T12:00Z", {}, false],
   ["2025-03-11T02:00Z", { developmentFeatures: preorder, startOfDayOffset: 4 }, false],

@@ -1,17 +1,10 @@
-import { array, record, string } from "../core/schema.ts";
-import type { Schema } from "../core/schema.ts";
 import { readStorageItemMaybe } from "../core/storage.ts";
-import type { Storage } from "../core/storage.ts";
+import type { Storage, StoredItem } from "../core/storage.ts";
 import type { Task } from "../core/task.ts";
-import { UTCTime } from "../core/utcTime.ts";
+import type { UTCTime } from "../core/utcTime.ts";
 import { inWindowTurn } from "../device/windowLocks.ts";
 import { storeOrLog } from "../fennic/persistent.ts";
-
-export interface Owed<T> {
-  readonly id: string;
-  readonly since: UTCTime;
-  readonly work: T;
-}
+import type { Owed } from "../model/orders/owedPrintouts.ts";
 
 /**
  * What must follow from calls, such as a ticket from an accepted order. It is noted before the call and struck out once it is
@@ -32,12 +25,11 @@ export interface OwedWork<T> {
 const longest = 24 * 3_600_000;
 
 /** Made once a session: what a full or blocked storage doesn't take is kept in memory. */
-export function owedWork<T>(schema: Schema<T>, store: Storage, key: string, now: () => UTCTime): OwedWork<T> {
-  const items = array(record({ id: string, since: UTCTime, work: schema }));
+export function owedWork<T>(item: StoredItem<readonly Owed<T>[]>, store: Storage, now: () => UTCTime): OwedWork<T> {
   let unstored: readonly Owed<T>[] = [];
-  const stored = (): readonly Owed<T>[] => readStorageItemMaybe(items, store, key) ?? [];
+  const stored = (): readonly Owed<T>[] => readStorageItemMaybe(item, store) ?? [];
   const all = (): readonly Owed<T>[] => [...stored(), ...unstored];
-  const write = (owed: readonly Owed<T>[]): void => storeOrLog(items, store, key, owed);
+  const write = (owed: readonly Owed<T>[]): void => storeOrLog(item, store, owed);
 
   function forget(id: string): void {
     unstored = unstored.filter((one) => one.id !== id);
@@ -58,7 +50,7 @@ export function owedWork<T>(schema: Schema<T>, store: Storage, key: string, now:
     },
     settle: (id, task, signal) =>
       inWindowTurn(
-        `${key}:${id}`,
+        `${item.key}:${id}`,
         async (running) => {
           if (!all().some((one) => one.id === id)) return;
           try {

@@ -8,18 +8,27 @@ import { idleDevice } from "../device/mobileDevice.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
 import { RestaurantId } from "../model/ids.ts";
 import type { RestaurantPhoneCall } from "../model/orders/phoneCall.ts";
-import type { RestaurantInfo } from "../model/staff/staffInfo.ts";
+import { testRestaurant } from "../model/staff/testStaff.fixture.ts";
 import { initVekCaller } from "./callerIdentification.ts";
 import { newPhoneCallsStore } from "./phoneCallsStore.ts";
 
 afterEach(() => vi.restoreAllMocks());
 
-const restaurants: readonly RestaurantInfo[] = [
-  { id: RestaurantId(1), name: "Pizza", vekCallerEnabled: false },
-  { id: RestaurantId(2), name: "Sushi", vekCallerEnabled: true },
-  { id: RestaurantId(3), name: "Soup", vekCallerEnabled: true },
-].map((restaurant) => restaurant as RestaurantInfo);
-const call = { phoneNumber: "+48600100200", restaurantId: RestaurantId(1) } as RestaurantPhoneCall;
+const restaurants = [
+  testRestaurant({ id: RestaurantId(1), name: "Pizza" }),
+  testRestaurant({ id: RestaurantId(2), name: "Sushi", vekCallerEnabled: true }),
+  testRestaurant({ id: RestaurantId(3), name: "Soup", vekCallerEnabled: true }),
+];
+const call: RestaurantPhoneCall = {
+  isActive: true,
+  lastOrder: undefined,
+  phoneNumber: "+48600100200",
+  recentlyOrderedItems: [],
+  restaurantId: RestaurantId(1),
+  userBadge: undefined,
+  userFullname: undefined,
+  userOrdersCount: undefined,
+};
 
 function startCalls(isOrderManager: boolean) {
   const clock = handClock();

@@ -1,6 +1,6 @@
 import type { Backend } from "../backend/backend.ts";
 import { debugLog } from "../core/log.ts";
-import { withTimeout } from "../core/task.ts";
+import { withTimeout } from "../core/timer.ts";
 import type { Timer } from "../core/timer.ts";
 import type { UTCTime } from "../core/utcTime.ts";
 import { constDyn, forEachDyn, newRootDynamic, uniqDyn, uniqDynBy } from "../fennic/dynamic.ts";

@@ -6,6 +6,7 @@ import { RestaurantId } from "../model/ids.ts";
 import { KdsSettingsUpdate } from "../model/liveData.ts";
 import { menuIds as ids, wholeCatalogue, wholeMenu } from "../model/menu/wholeMenu.fixture.ts";
 import type { RestaurantInfo } from "../model/staff/staffInfo.ts";
+import { testRestaurant } from "../model/staff/testStaff.fixture.ts";
 import { newKdsSettingsStore } from "./kdsSettingsStore.ts";
 import { newMenuStore } from "./menuStore.ts";
 import { scriptedLiveData } from "./scriptedLiveData.fixture.ts";
@@ -15,7 +16,7 @@ beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());
 
 const restaurant = (id: number, switches: Partial<RestaurantInfo>): RestaurantInfo =>
-  ({ id: RestaurantId(id), ...switches }) as RestaurantInfo;
+  testRestaurant({ id: RestaurantId(id), ...switches });
 
 test("each menu is renewed by itself, and the till has only its restaurants' menus", () => {
   const live = scriptedLiveData();

@@ -1,6 +1,9 @@
 import { onTestFinished, vi } from "vitest";
 import { runWidgetInSlot } from "../fennic/dom/mount.ts";
+import { newSlot } from "../fennic/dom/slot.ts";
+import type { PageLayout } from "./pageLayout.ts";
 import styles from "./styles.css?inline";
+import { appToolbar } from "./toolbar.ts";
 
 // For tests: a page with the program's sheet, to which everything belongs that a test builds. Test files share this
 // module, so that hooks of its own would only work in the first of them.
@@ -16,10 +19,28 @@ export function build<T>(content: () => T): T {
   return result;
 }
 
+/** Opens a page with its toolbar, as the program does. The returned function leaves it. */
+export const buildPage = (page: () => PageLayout): (() => void) =>
+  build(() => {
+    const [screen, shown] = [newSlot(), newSlot()]; // a page's state lives apart from what it draws
+    const { toolbar, body } = screen.replace(page);
+    shown.replace(() => {
+      if (toolbar) appToolbar(toolbar);
+      body();
+    });
+    return () => [shown, screen].forEach((slot) => slot.replace(() => {}));
+  });
+
 export const find = (selector: string): HTMLElement => {
   const element = document.querySelector<HTMLElement>(selector);
   if (!element) throw new Error(`There is no ${selector} in the page`);
   return element;
+};
+/** Clicks on the first one, or on that at another place. */
+export const press = (selector: string, place = 0): void => {
+  const elements = document.querySelectorAll<HTMLElement>(selector);
+  if (!elements[place]) throw new Error(`There are ${elements.length} ${selector} in the page`);
+  elements[place].click();
 };
 export const texts = (selector: string): readonly string[] =>
   Array.from(document.querySelectorAll<HTMLElement>(selector), (element) => element.innerText);

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import type { Backend } from "../../backend/backend.ts";
 import { services } from "../../backend/methods.ts";
 import { moneyFromNumber } from "../../core/money.ts";
 import { array } from "../../core/schema.ts";
@@ -11,6 +12,7 @@ import type {
 } from "../../model/delivery/externalCourier.ts";
 import { DeliveryJobId, OrderId, RestaurantId } from "../../model/ids.ts";
 import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { testSession } from "../testSession.fixture.ts";
 import { courierMarketDialog } from "./courierMarketDialog.ts";
 import { noon, testDeliveryStore } from "./deliveries.fixture.ts";
 
@@ -39,14 +41,15 @@ function openPage() {
   const job = newRef<ExternalCourierJob | undefined>(undefined);
   const synced = vi.fn<() => Promise<void>>(async () => {});
   const deliveryStore = { ...testDeliveryStore(), syncNow: synced };
-  async function fetch(address: string, { body }: { readonly body: string }): Promise<Response> {
-    if (address.endsWith(services.updateExternalCourier.name)) booked.push(JSON.parse(body) as UpdateExternalCourier);
+  const fetch: Backend["fetch"] = async (address, { body }) => {
+    const isBooking = address.endsWith(services.updateExternalCourier.name);
+    if (isBooking) booked.push(JSON.parse(body as string) as UpdateExternalCourier);
     const [status, text] = answers.shift()!;
     return new Response(text, { status });
-  }
+  };
   const backend = { fetch, url: "", requestHeaders: [] };
   const open = build(() =>
-    courierMarketDialog({ backend, deliveryStore, showMessage: (text: string) => messages.push(text) } as never),
+    courierMarketDialog(testSession({ backend, deliveryStore, showMessage: (text) => messages.push(text) })),
   );
   return {
     job,

@@ -1,7 +1,7 @@
 import type { Result } from "../../core/result.ts";
-import { abortable, withTimeout } from "../../core/task.ts";
+import { abortable } from "../../core/task.ts";
 import type { Task } from "../../core/task.ts";
-import { hostTimer } from "../../core/timer.ts";
+import { hostTimer, withTimeout } from "../../core/timer.ts";
 import { socketReceiveUntil, socketSendText, withTcpSocket } from "../../device/tcpSocket.ts";
 import type { TcpAddress } from "../../device/tcpSocket.ts";
 import { inWindowTurn } from "../../device/windowLocks.ts";

@@ -1,12 +1,8 @@
 import type { Day } from "../../core/day.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
-import type { DeviceLink } from "./deviceTask.ts";
-import type { ElzabLink } from "./elzab/elzabPrinter.ts";
-import type { FiscalTaskResult } from "./outcome.ts";
+import type { FiscalTasks } from "./fiscalTask.ts";
 import type { PrintableReceipt, ReceiptEnv } from "./receiptAction.ts";
-import type { RegisterLink } from "./register/registerTasks.ts";
-import type { DummyLink } from "./testPrinter.ts";
 
 // What the terminal can ask of its fiscal device. The devices' own languages load when the first of this is asked.
 
@@ -17,22 +13,6 @@ export async function loadFiscalParts(): Promise<void> {
   await Promise.all([loadFiscalDrivers(), loadReceiptAction()]);
 }
 type Drivers = Awaited<ReturnType<typeof loadFiscalDrivers>>;
-
-/** A device, while an action runs. */
-export interface FiscalDevice<Link> {
-  /** Runs a task over a connection of its own. Rejects with a `Refusal`, or with what else has ended it. */
-  readonly connect: <T>(task: (link: Link) => Promise<T>) => Promise<T>;
-  readonly updateStatus: (text: string) => void;
-}
-export type FiscalTask<Link> = (device: FiscalDevice<Link>, signal: AbortSignal) => Promise<FiscalTaskResult>;
-/** One for each family of devices. */
-export interface FiscalTasks {
-  readonly posnet: FiscalTask<DeviceLink>;
-  readonly novitus: FiscalTask<DeviceLink>;
-  readonly elzab: FiscalTask<ElzabLink>;
-  readonly wkf: FiscalTask<RegisterLink>;
-  readonly dummy: FiscalTask<DummyLink>;
-}
 
 export interface FiscalAction {
   readonly title: string;

@@ -10,7 +10,7 @@ import { testPrintout } from "../printing/testPrintout.ts";
 import { elzabPrintingFailed } from "./elzab/elzabErrors.ts";
 import { runElzabTask } from "./elzab/elzabPrinter.ts";
 import { elzabDailyReport, elzabDeviceInfo, elzabOpenCashDrawer } from "./elzab/elzabTasks.ts";
-import type { FiscalDevice, FiscalTask, FiscalTasks } from "./fiscalActions.ts";
+import type { FiscalDevice, FiscalTask, FiscalTasks } from "./fiscalTask.ts";
 import { runNovitusTask } from "./novitus/novitusPrinter.ts";
 import {
   novitusCancelReceipt,

@@ -8,8 +8,9 @@ import { constDyn } from "../../fennic/dynamic.ts";
 import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
 import type { ReceiptInfo } from "../../model/orders/sideRecords.ts";
 import type { Message } from "../../ui/messageBox.ts";
-import { newPrinterLock } from "../printing/printerLock.ts";
-import type { PrintService } from "../printing/printService.ts";
+import { loadLegacyPrintSettings } from "../printing/service/legacyPrintSettings.ts";
+import { testSession } from "../testSession.fixture.ts";
+import { loadFiscalParts } from "./fiscalActions.ts";
 import { newFiscalServices } from "./fiscalServices.ts";
 import { loadFiscalizationSettings } from "./fiscalSettings.ts";
 import type { PrintableReceipt } from "./receiptAction.ts";
@@ -25,18 +26,16 @@ export function fiscalSession(connection: FiscalConnection | undefined) {
   };
   const openMessageBox = vi.fn<(message: Message) => void>();
   const printReceipt = vi.fn<(receipt: PrintableReceipt) => void>();
-  const fiscal = newFiscalServices({
-    backend: { setOrderReceiptInfo } as Partial<Backend> as Backend,
+  const session = testSession({
+    backend: { setOrderReceiptInfo },
     device: idleDevice,
     fiscalizationSettings,
     now: nowUTCTime,
     openMessageBox,
-    print: { legacyPrintSettings: { printerLock: newPrinterLock() } } as Partial<PrintService> as PrintService,
-    sessionId: "t1",
-    staffInfo: { isOrderManager: false, restaurants: [] },
+    print: { legacyPrintSettings: loadLegacyPrintSettings([], memoryStorage()) },
     timer: hostTimer,
-    userStorage: memoryStorage(),
   });
+  const fiscal = newFiscalServices({ ...session, sessionId: "t1" });
   return {
     fiscal: connection?.tag === "Dummy" ? fiscal : { ...fiscal, printReceipt: constDyn(printReceipt) },
     fiscalizationSettings,
@@ -47,8 +46,9 @@ export function fiscalSession(connection: FiscalConnection | undefined) {
   };
 }
 
-/** The test printer takes its time. */
-export function hurryTestPrinter(): void {
+/** The test printer takes its time, and the first test that needs it waits for its code. */
+export async function hurryTestPrinter(): Promise<void> {
+  await loadFiscalParts();
   const { setTimeout: inTime } = hostTimer;
   vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms / 20, task));
 }

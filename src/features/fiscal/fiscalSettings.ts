@@ -1,10 +1,10 @@
-import { array, bool, optional } from "../../core/schema.ts";
 import type { Storage } from "../../core/storage.ts";
 import { combine } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { persistentRef } from "../../fennic/persistent.ts";
 import type { Ref } from "../../fennic/ref.ts";
-import { CashDrawerTrigger, FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
+import type { CashDrawerTrigger, FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
+import { userItems } from "../../model/storedItems.ts";
 
 /** This terminal's fiscal device, and what it does by itself. */
 export interface FiscalizationSettings {
@@ -15,19 +15,11 @@ export interface FiscalizationSettings {
   readonly cashDrawerOpenTriggers: Ref<readonly CashDrawerTrigger[]>;
 }
 
-export function loadFiscalizationSettings(storage: Storage): FiscalizationSettings {
-  const triggers: readonly CashDrawerTrigger[] = [{ tag: "ReceiptPrintedTrigger" }];
-  return {
-    connection: persistentRef(optional(FiscalConnection), storage, "fiscalPrinter:connection", undefined),
-    autoPrintEnabled: persistentRef(bool, storage, "fiscalPrinter:autoPrintEnabled", false),
-    cashDrawerOpenTriggers: persistentRef(
-      array(CashDrawerTrigger),
-      storage,
-      "fiscalPrinter:cashDrawerOpenTriggers",
-      triggers,
-    ),
-  };
-}
+export const loadFiscalizationSettings = (storage: Storage): FiscalizationSettings => ({
+  connection: persistentRef(userItems["fiscalPrinter:connection"], storage),
+  autoPrintEnabled: persistentRef(userItems["fiscalPrinter:autoPrintEnabled"], storage),
+  cashDrawerOpenTriggers: persistentRef(userItems["fiscalPrinter:cashDrawerOpenTriggers"], storage),
+});
 
 function hasCashDrawer(connection: FiscalConnection | undefined): boolean {
   switch (connection?.tag) {

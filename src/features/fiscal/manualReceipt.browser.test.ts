@@ -67,7 +67,7 @@ test("lines, discounts and a footer make a receipt that any device takes", () =>
 });
 
 test("a receipt that no device would take says why; an issued one leaves an empty form", async () => {
-  hurryTestPrinter();
+  await hurryTestPrinter();
   const { openMessageBox, stored } = open("Dummy");
   press("Add discount to receipt");
   fill(0, "Tort", "1", "10");

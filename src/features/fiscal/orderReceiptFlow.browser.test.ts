@@ -46,7 +46,7 @@ const press = (name: string): void => find(`[data-field-id='IncomingOrderDetails
 const noDialog = () => vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
 
 test("an order gets its receipt from the test printer, and what follows doesn't wait for it", async () => {
-  hurryTestPrinter();
+  await hurryTestPrinter();
   const { ask, andThen, order, stored } = open({ tag: "Dummy" });
   ask();
   expect((await dialogOpened()).innerText).toMatch(/^Print receipt\?\s+Cancel\s+OK$/);

@@ -29,6 +29,7 @@ import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { defaultStyle, textLines } from "../../model/printing/printCommand.ts";
 import type { Printer } from "../../model/printing/printer.ts";
+import { testPrinter } from "../../model/printing/testPrinter.fixture.ts";
 import type { Message } from "../../ui/messageBox.ts";
 import type { FiscalPrinterConnection } from "../printing/dispatch/printDocument.ts";
 import { printNonFiscal } from "../printing/fiscalDocuments.ts";
@@ -86,7 +87,7 @@ function connectionTo(name: FiscalDeviceName): FiscalConnection {
 }
 const kitchen = (): Printer => {
   const info = { tag: "VoucherNetworkPrinter", host: "127.0.0.1", charactersPerLine: 48 } as const;
-  return { info: { ...info, port: devices.get("kitchen")!.port } } as Printer;
+  return testPrinter(1, { info: { ...info, port: devices.get("kitchen")!.port } });
 };
 
 const newOrder = (): OrderInfo =>

@@ -1,35 +1,23 @@
 import type { Backend } from "../../backend/backend.ts";
-import { bool, optional, record, string } from "../../core/schema.ts";
-import type { TypeOf } from "../../core/schema.ts";
 import type { Storage } from "../../core/storage.ts";
-import { delay } from "../../core/task.ts";
+import { delay } from "../../core/timer.ts";
 import type { Timer } from "../../core/timer.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
-import { RestaurantId } from "../../model/ids.ts";
+import type { OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
 import type { OrderCompoundId } from "../../model/orders/orderInfo.ts";
 import { ReceiptInfo } from "../../model/orders/sideRecords.ts";
+import { userItems } from "../../model/storedItems.ts";
 import { owedWork } from "../../stores/owedWork.ts";
 import type { OwedWork } from "../../stores/owedWork.ts";
 
 // The backend hears of an order's receipt before it is printed and afterwards, so that no order gets a second one.
 
-const owedReceipt = record({
-  /** Else only the device knows, or somebody who looks at it. */
-  isIssued: bool,
-  /** Of the receipt that the device had issued before this one. */
-  numberBefore: optional(string),
-  receiptInfo: ReceiptInfo,
-  restaurantId: RestaurantId,
-  retry: bool,
-});
-/** A receipt that has been issued, or may have been, until the backend has it. */
-export interface OwedReceipt extends TypeOf<typeof owedReceipt> {}
 /** By the order's id. */
 export type OwedReceipts = OwedWork<OwedReceipt>;
 export const newOwedReceipts = (store: Storage, now: () => UTCTime): OwedReceipts =>
-  owedWork(owedReceipt, store, "owedReceipts", now);
+  owedWork(userItems.owedReceipts, store, now);
 
 /** Names the turn in which one window of the terminal issues an order's receipt, or makes up for what is left of that. */
 export const receiptTurn = (orderId: string): string => `receipt:${orderId}`;

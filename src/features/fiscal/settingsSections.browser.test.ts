@@ -1,15 +1,15 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { TZLabel } from "../../core/localDateTime.ts";
+import { unexpected } from "../../core/standIn.fixture.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { hostGlobals } from "../../device/hostGlobals.ts";
-import type { PlatformSocket } from "../../device/hostGlobals.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
-import { PrinterId } from "../../model/ids.ts";
 import type { BluetoothDeviceInfo } from "../../model/printing/hostPrinters.ts";
 import type { PrinterForAccount } from "../../model/printing/printer.ts";
-import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { testPrinter } from "../../model/printing/testPrinter.fixture.ts";
+import { testStaff } from "../../model/staff/testStaff.fixture.ts";
 import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
 import type { FiscalAction } from "./fiscalActions.ts";
 import { fiscalSession } from "./fiscalSession.fixture.ts";
@@ -20,13 +20,13 @@ afterEach(() => {
   delete hostGlobals.Socket;
 });
 
-const printer = (id: number, name: string, tag: string, operatedByThisTerminal: boolean): PrinterForAccount =>
-  ({ printer: { id: PrinterId(id), name, info: { tag } }, operatedByThisTerminal }) as PrinterForAccount;
-const printers = [
-  printer(1, "Kitchen", "VoucherNetworkPrinter", false),
-  printer(2, "Belt", "BluetoothPrinter", true),
-  printer(3, "Somebody's", "BluetoothPrinter", false),
-  printer(4, "Office", "SystemPrinter", true),
+const onBelt = { tag: "BluetoothPrinter", ident: "00:11" } as const;
+const inKitchen = { tag: "VoucherNetworkPrinter", host: "10.0.0.9", port: 9100, charactersPerLine: 48 } as const;
+const printers: readonly PrinterForAccount[] = [
+  { printer: testPrinter(1, { name: "Kitchen", info: inKitchen }), operatedByThisTerminal: false },
+  { printer: testPrinter(2, { name: "Belt", info: onBelt }), operatedByThisTerminal: true },
+  { printer: testPrinter(3, { name: "Somebody's", info: onBelt }), operatedByThisTerminal: false },
+  { printer: testPrinter(4, { name: "Office" }), operatedByThisTerminal: true },
 ];
 const auth = { orgNip: "5260001246", vendorDeviceId: "t1", vendorId: "v" };
 
@@ -47,7 +47,7 @@ function open(device: FiscalConnection | undefined, change: Partial<FiscalSettin
         hasPrinterManagementFeature: true,
         legacyPrintSettings: { selectedBluetoothPrinter: newRef<BluetoothDeviceInfo | undefined>(undefined) },
       },
-      staffInfo: { developmentFeatures: new Set(["WKF"]) } as Partial<StaffInfo> as StaffInfo,
+      staffInfo: testStaff({ developmentFeatures: ["WKF"] }),
       tz: TZLabel("Europe/Warsaw"),
       updateConnection: fiscalizationSettings.connection.write.bind(fiscalizationSettings.connection),
       ...change,
@@ -81,7 +81,7 @@ test.each<[string, FiscalConnection | undefined, readonly string[]]>([
   ["a virtual register", register, common],
   ["nothing, on a host that could reach a printer", undefined, ["edit"]],
 ])("what can be done with %s", (_, device, expected) => {
-  hostGlobals.Socket = class {} as unknown as new () => PlatformSocket;
+  hostGlobals.Socket = unexpected("Socket");
   open(device);
   expect(rows()).toEqual(expected);
 });

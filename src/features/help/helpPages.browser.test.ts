@@ -2,15 +2,16 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { newRef } from "../../fennic/ref.ts";
 import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
-import { build, find, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, find, texts } from "../../ui/testPage.fixture.ts";
+import { testSession } from "../testSession.fixture.ts";
 import { helpPage } from "./helpPage.ts";
 import { reportErrorPage } from "./reportErrorPage.ts";
 import type { ReportErrorEnv } from "./reportErrorPage.ts";
 
 test("an assistant's name is shown as it is, not as markup", () => {
   const supportAdmin = { fullName: "<img src=x> & Sons", phone: "1", email: "a@b.example" };
-  const env = { supportAdmin, globalInfo: emptyGlobalInfo, goLicenses() {}, goReportError() {} };
-  build(() => helpPage(env).body());
+  const env = { ...testSession({ staffInfo: { supportAdmin } }), goLicenses() {}, goReportError() {} };
+  buildPage(() => helpPage(env));
   expect(texts("b")).toEqual(["<img src=x> & Sons"]);
   expect(find("a[target=_blank]").getAttribute("href")).toMatch(/\/pl\/ventarro-privacy-policy\/$/);
 });
@@ -21,8 +22,8 @@ function openReport(exportLogs: () => Promise<string>) {
   const showMessage = vi.fn<ReportErrorEnv["showMessage"]>();
   const exit = vi.fn<() => void>();
   const upgradeStore = { ...emptyGlobalInfo.upgradeStore, upgradeAvailable: upgradeAvailable.dynamic };
-  const globalInfo = { ...emptyGlobalInfo, upgradeStore };
-  build(() => reportErrorPage({ globalInfo, showMessage, exit, exportLogs, report }).body());
+  const session = testSession({ globalInfo: { upgradeStore }, showMessage });
+  buildPage(() => reportErrorPage({ ...session, exit, exportLogs, report }));
   return { upgradeAvailable, report, showMessage, exit };
 }
 const tags = { source: "Ventarro report error page" };

@@ -1,20 +1,18 @@
 import { expect, test, vi } from "vitest";
 import type { Backend } from "../../backend/backend.ts";
 import type { Day } from "../../core/day.ts";
-import { moneyFromNumber } from "../../core/money.ts";
-import { memoryStorage } from "../../core/storage.ts";
 import { UTCTime } from "../../core/utcTime.ts";
-import { newSlot } from "../../fennic/dom/slot.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { VatId } from "../../model/ids.ts";
 import type { Invoice } from "../../model/invoices/invoice.ts";
 import type { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
+import { testInvoice } from "../../model/invoices/testInvoice.fixture.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { TitledDocument } from "../../model/printing/printCommand.ts";
-import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
-import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
 import { itemOf, orderWith } from "../fiscal/soldOrders.fixture.ts";
+import { testSession } from "../testSession.fixture.ts";
 import { editInvoicePage } from "./editInvoicePage.ts";
 import type { EditInvoiceEnv } from "./editInvoiceState.ts";
 
@@ -32,12 +30,8 @@ const order = (changes: Partial<OrderInfo> = {}): OrderInfo => ({
 const invoiceInfo = { issueDate: "2025-03-01" as Day, number: "FV 1" };
 
 /** What the backend keeps of a request. */
-const invoiceOf = (request: Partial<CreateInvoiceRequest>): Invoice =>
-  ({
-    ...request,
-    document: { document: printout },
-    items: { total: { gross: moneyFromNumber(40) } },
-  }) as unknown as Invoice;
+const invoiceOf = ({ buyer, issueDate, note, saleDate, serviceType }: CreateInvoiceRequest): Invoice =>
+  testInvoice(40, { buyer, document: { document: printout }, issueDate, note, saleDate, serviceType });
 
 interface Surroundings {
   readonly mode?: EditInvoiceEnv["mode"];
@@ -63,10 +57,7 @@ function open({ mode = "CreateInvoice", held = order(), stored }: Surroundings =
   const printed: TitledDocument[] = [];
   const exit = vi.fn<() => void>();
   const told = vi.fn<(text: string) => void>();
-  const env = {
-    mode,
-    orderId: order().id,
-    restaurantId: order().restaurantId,
+  const session = testSession({
     backend: {
       createInvoice,
       editInvoice,
@@ -75,21 +66,15 @@ function open({ mode = "CreateInvoice", held = order(), stored }: Surroundings =
       requestHeaders: [],
       fetch: async () => new Response(JSON.stringify(company)),
     },
-    deliveryVatRate: "VatB",
-    exit,
-    globalInfo: emptyGlobalInfo,
-    logAnalytics: () => {},
     networkError: told,
     now: () => UTCTime("2025-03-10T12:00Z"),
     orderStore: { order: () => live.dynamic, orderWithFallback: () => live.dynamic, syncNow: async () => {} },
     print: { mPrintInvoiceD: () => constDyn((invoice: TitledDocument) => void printed.push(invoice)) },
     showMessage: told,
-    userStorage: memoryStorage(),
-  } as unknown as EditInvoiceEnv;
-  const page = build(newSlot);
-  page.replace(() => editInvoicePage(env).body());
+  });
+  const { id: orderId, restaurantId } = order();
+  const leave = buildPage(() => editInvoicePage({ ...session, mode, orderId, restaurantId, exit }));
   return {
-    env,
     live,
     createInvoice,
     editInvoice,
@@ -97,7 +82,7 @@ function open({ mode = "CreateInvoice", held = order(), stored }: Surroundings =
     printed,
     exit,
     told,
-    leave: () => page.replace(() => {}),
+    leave,
   };
 }
 
@@ -211,7 +196,7 @@ test("a correction starts from the stored invoice; one without a kind of names m
     streetNumber: "1",
   };
   const days = { issueDate: "2025-03-01" as Day, saleDate: "2025-02-28" as Day };
-  const stored = invoiceOf({ ...days, buyer, dueDate: "2025-03-15" as Day, note: "Thank you" });
+  const stored = testInvoice(40, { ...days, buyer, note: "Thank you", serviceType: undefined });
   const { editInvoice, exit, printed } = open({ mode: "EditInvoice", held: order({ invoiceInfo }), stored });
   await vi.waitFor(() =>
     expect(texts(".invoice-buyer__summary")).toEqual(["As it was\nPiotrkowska 1 / 7\n90-001 Łódź"]),

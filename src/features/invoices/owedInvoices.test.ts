@@ -2,28 +2,19 @@ import { expect, test, vi } from "vitest";
 import type { Backend } from "../../backend/backend.ts";
 import type { Day } from "../../core/day.ts";
 import { moneyFromNumber } from "../../core/money.ts";
-import { memoryStorage } from "../../core/storage.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { OrderId, RestaurantId } from "../../model/ids.ts";
 import type { Invoice } from "../../model/invoices/invoice.ts";
 import type { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
+import { testCompany, testInvoice } from "../../model/invoices/testInvoice.fixture.ts";
 import type { TitledDocument } from "../../model/printing/printCommand.ts";
+import { testSession } from "../testSession.fixture.ts";
 import { newOwedInvoices, printOwedInvoices } from "./owedInvoices.ts";
 
-const buyer = {
-  apartmentNumber: undefined,
-  bdo: undefined,
-  city: "Kraków",
-  name: "Złota Kaczka",
-  nip: "1234563218",
-  postCode: "31-146",
-  street: "Długa",
-  streetNumber: "5",
-};
 const day = "2025-03-10" as Day;
 const request: CreateInvoiceRequest = {
-  buyer,
+  buyer: testCompany,
   discountItems: { items: [{ name: "Regular", value: moneyFromNumber(3) }] },
   dueDate: undefined,
   issueDate: day,
@@ -46,18 +37,6 @@ const request: CreateInvoiceRequest = {
   saleDate: day,
   serviceType: "ProductNames",
 };
-const kept = (changes: Partial<Invoice>, total = 40): Invoice =>
-  ({
-    buyer,
-    document: { document: [] },
-    issueDate: day,
-    items: { total: { gross: moneyFromNumber(total) } },
-    note: "",
-    saleDate: day,
-    serviceType: "ProductNames",
-    ...changes,
-  }) as unknown as Invoice;
-
 /** The program was closed after it had sent the invoice, and starts anew twice. */
 async function restart(isNew: boolean, invoiceData: Invoice | undefined) {
   const printed: string[] = [];
@@ -66,12 +45,11 @@ async function restart(isNew: boolean, invoiceData: Invoice | undefined) {
     ok: true,
     value: { invoiceData },
   }));
-  const session = {
+  const session = testSession({
     backend: { getInvoiceCompanyData },
     now: () => UTCTime("2025-03-10T12:00Z"),
     print: { mPrintInvoiceD: () => constDyn(print) },
-    userStorage: memoryStorage(),
-  } as unknown as Parameters<typeof printOwedInvoices>[0];
+  });
   newOwedInvoices(session).note("7", { isNew, request, restaurantId: RestaurantId(3) });
   for (let i = 0; i < 2; i++) {
     printOwedInvoices(session);
@@ -83,12 +61,17 @@ const printedOnce = [["Invoice for order No. 7"], 0];
 const notYet = [[], 1];
 
 test.each<readonly [string, boolean, Invoice | undefined, typeof printedOnce]>([
-  ["a new invoice", true, kept({ note: "as the backend words it" }), printedOnce],
+  ["a new invoice", true, testInvoice(40, { note: "as the backend words it" }), printedOnce],
   ["none: the call never got there", true, undefined, notYet],
-  ["one for another company, from elsewhere", true, kept({ buyer: { ...buyer, nip: "5555555555" } }), notYet],
-  ["a corrected invoice", false, kept({}), printedOnce],
-  ["the invoice before its correction", false, kept({ note: "Thank you" }), notYet],
-  ["the invoice before the order was changed", false, kept({}, 45), notYet],
+  [
+    "one for another company, from elsewhere",
+    true,
+    testInvoice(40, { buyer: { ...testCompany, nip: "5555555555" } }),
+    notYet,
+  ],
+  ["a corrected invoice", false, testInvoice(40), printedOnce],
+  ["the invoice before its correction", false, testInvoice(40, { note: "Thank you" }), notYet],
+  ["the invoice before the order was changed", false, testInvoice(45), notYet],
 ])("a closed program owes an invoice, and the backend has %s", async (_, isNew, invoice, outcome) => {
   expect(await restart(isNew, invoice)).toEqual(outcome);
 });

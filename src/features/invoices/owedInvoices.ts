@@ -1,27 +1,24 @@
 import { additiveSum, sub } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import type { Result } from "../../core/result.ts";
-import { bool, record } from "../../core/schema.ts";
-import type { TypeOf } from "../../core/schema.ts";
 import { startInBackground } from "../../core/task.ts";
 import { onceJustDyn } from "../../fennic/dynamic.ts";
 import { translateWith } from "../../i18n/texts.ts";
-import { OrderId, RestaurantId } from "../../model/ids.ts";
+import { OrderId } from "../../model/ids.ts";
 import type { Invoice, InvoiceDocument } from "../../model/invoices/invoice.ts";
-import { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
+import type { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
+import type { SentInvoice } from "../../model/invoices/sentInvoice.ts";
+import { userItems } from "../../model/storedItems.ts";
 import { owedWork } from "../../stores/owedWork.ts";
 import type { OwedWork } from "../../stores/owedWork.ts";
 import type { Session } from "../session.ts";
 
 // The printout of an invoice that was sent from here: once, also when the program is closed in between
 
-const SentInvoice = record({ isNew: bool, request: CreateInvoiceRequest, restaurantId: RestaurantId });
-type SentInvoice = TypeOf<typeof SentInvoice>;
-
 /** By the order's number. */
 export type OwedInvoices = OwedWork<SentInvoice>;
 export const newOwedInvoices = ({ userStorage, now }: Pick<Session, "now" | "userStorage">): OwedInvoices =>
-  owedWork(SentInvoice, userStorage, "owedInvoices", now);
+  owedWork(userItems.owedInvoices, userStorage, now);
 
 /** All the texts that staff can change in an invoice. */
 function textsOf(invoice: Pick<CreateInvoiceRequest, "buyer" | "issueDate" | "note" | "saleDate" | "serviceType">) {

@@ -4,10 +4,12 @@ import { startTask } from "../../core/task.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import { combine, dynChanges, foldDynMaybe, subscribeDyn, withPrevious } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
+import { persistentRef } from "../../fennic/persistent.ts";
 import type { Ref } from "../../fennic/ref.ts";
 import { currentLocale } from "../../i18n/locale.ts";
 import type { ExternalCourierJob } from "../../model/delivery/externalCourier.ts";
 import type { OrderId, RestaurantId } from "../../model/ids.ts";
+import type { KdsTimerSettings, OrderSortBy } from "../../model/kitchen/boardSettings.ts";
 import { defaultDisplaySettings } from "../../model/kitchen/displayConfig.ts";
 import type { DisplayConfig, DisplaySettings } from "../../model/kitchen/displayConfig.ts";
 import {
@@ -20,19 +22,17 @@ import type { MenuDocument } from "../../model/menu/menuDocument.ts";
 import type { ItemInfo } from "../../model/orders/item.ts";
 import { OrderInfo, orderLines } from "../../model/orders/orderInfo.ts";
 import { isAccepted, isInvalidated } from "../../model/orders/orderQuestions.ts";
+import { userItems } from "../../model/storedItems.ts";
 import type { ExternalCourierJobsStore } from "../../stores/deliveryStore.ts";
 import type { KdsSettingsStore } from "../../stores/kdsSettingsStore.ts";
 import type { MenuStore } from "../../stores/menuStore.ts";
 import type { OrderStore } from "../../stores/orderStore.ts";
 import type { Session } from "../session.ts";
-import { newOrderSortByRef, sortKitchenCards } from "./cardOrder.ts";
-import type { OrderSortBy } from "./cardOrder.ts";
+import { sortKitchenCards } from "./cardOrder.ts";
 import { isTicked, isUnderWay, updateItemsLifecycle } from "./itemLifecycle.ts";
 import type { KitchenLifecycleChange } from "./itemLifecycle.ts";
 import { KitchenCourierPickup, KitchenItemSplit, makeKitchenOrderCard } from "./orderCard.ts";
 import type { KitchenOrderCard, OrderCardEnv } from "./orderCard.ts";
-import { newKdsTimerSettingsRef } from "./timerSettings.ts";
-import type { KdsTimerSettings } from "./timerSettings.ts";
 
 type OfSession = "currentTime" | "globalInfo" | "networkError" | "showMessage" | "tz" | "userStorage";
 export interface KitchenPageEnv extends Pick<Session, OfSession> {
@@ -189,14 +189,14 @@ function justStarted(previous: readonly KitchenOrderCard[], current: readonly Ki
 export function kitchenState(env: KitchenPageEnv): KitchenBoard {
   const { globalInfo, tz, currentTime, userStorage, orderStore, kdsSettingsStore, menuStore } = env;
   startTask(orderStore.syncNow);
-  const orderSortByRef = newOrderSortByRef(userStorage);
+  const orderSortByRef = persistentRef(userItems.orderSortBy, userStorage);
   const orderCardsD = sortKitchenCards(orderSortByRef, orderCards(env));
   return {
     globalInfo,
     tz,
     currentUTCTime: currentTime,
     orderSortByRef,
-    kdsTimerSettingsRef: newKdsTimerSettingsRef(userStorage),
+    kdsTimerSettingsRef: persistentRef(userItems.kdsTimerSettings, userStorage),
     displaySettingsD: kdsSettingsStore.displayConfigD.map(
       ({ displaySettings }) => displaySettings ?? defaultDisplaySettings,
     ),

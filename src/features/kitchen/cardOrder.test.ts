@@ -2,9 +2,11 @@ import { expect, onTestFinished, test } from "vitest";
 import { runCleanupScope } from "../../core/environment.ts";
 import { memoryStorage } from "../../core/storage.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
+import { persistentRef } from "../../fennic/persistent.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { OrderId } from "../../model/ids.ts";
-import { newOrderSortByRef, sortKitchenCards } from "./cardOrder.ts";
+import { userItems } from "../../model/storedItems.ts";
+import { sortKitchenCards } from "./cardOrder.ts";
 import type { KitchenOrderCard } from "./orderCard.ts";
 
 const time = (minute: number | undefined): UTCTime | undefined => minute as UTCTime | undefined;
@@ -28,7 +30,7 @@ test("cards in work come first, then the earliest; a card keeps its place when i
     card(5, 60, 70, 20, true),
   ]);
   const [[sortBy, sorted], end] = runCleanupScope(() => {
-    const setting = newOrderSortByRef(userStorage);
+    const setting = persistentRef(userItems.orderSortBy, userStorage);
     return [setting, sortKitchenCards(setting, cards.dynamic)] as const;
   });
   onTestFinished(end);

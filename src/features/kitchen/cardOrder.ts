@@ -1,24 +1,14 @@
-import { compareValues, sum } from "../../core/schema.ts";
-import type { Schema, SumOf } from "../../core/schema.ts";
-import type { Storage } from "../../core/storage.ts";
+import { compareValues } from "../../core/schema.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import { combine, dynChanges, foldDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
-import { persistentRef } from "../../fennic/persistent.ts";
 import type { Ref } from "../../fennic/ref.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { OrderId } from "../../model/ids.ts";
+import type { OrderSortBy } from "../../model/kitchen/boardSettings.ts";
 import { iconSort } from "../../ui/icons.ts";
 import { toolbarMenu, toolbarMenuItem } from "../../ui/toolbarMenu.ts";
 import type { KitchenOrderCard } from "./orderCard.ts";
-
-const orderSortBy = sum({ SortByOrderedAt: [], SortByRequestedTime: [] });
-/** Which orders come first, among those that have been started and among the others. */
-export type OrderSortBy = SumOf<typeof orderSortBy>;
-export const OrderSortBy: Schema<OrderSortBy> = orderSortBy;
-
-export const newOrderSortByRef = (storage: Storage): Ref<OrderSortBy> =>
-  persistentRef(OrderSortBy, storage, "orderSortBy", { tag: "SortByOrderedAt" });
 
 const sortKey = (
   { tag }: OrderSortBy,

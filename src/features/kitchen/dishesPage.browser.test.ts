@@ -7,10 +7,12 @@ import { newRef } from "../../fennic/ref.ts";
 import { RestaurantId } from "../../model/ids.ts";
 import { DisplayConfig } from "../../model/kitchen/displayConfig.ts";
 import { Catalogue } from "../../model/menu/catalogue.ts";
+import { emptyMenu } from "../../model/menu/menuDocument.ts";
 import type { MenuDocument } from "../../model/menu/menuDocument.ts";
 import { menuIds as ids, wholeCatalogue } from "../../model/menu/wholeMenu.fixture.ts";
-import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
-import { build, find, texts } from "../../ui/testPage.fixture.ts";
+import { testRestaurant } from "../../model/staff/testStaff.fixture.ts";
+import { buildPage, find, texts } from "../../ui/testPage.fixture.ts";
+import { testSession } from "../testSession.fixture.ts";
 import { kdsEditDishesPage } from "./dishesPage.ts";
 import { kitchenSettings, openTab, saveButton } from "./kitchenSettings.fixture.ts";
 import { kdsSettingsPage } from "./kitchenSettingsPage.ts";
@@ -31,7 +33,7 @@ const catalogue = unsafeDecode(Catalogue, {
   },
 });
 const [here, elsewhere] = [RestaurantId(42), RestaurantId(9)];
-const menus = new Map([[here, { catalogue } as MenuDocument]]);
+const menus = new Map([[here, { ...emptyMenu, catalogue }]]);
 
 const side = (fulfillmentMethod: string | null, restaurant = 42) => ({ fulfillmentMethod, restaurant });
 const category = (id: string, ...of: Parameters<typeof side>) => ({
@@ -52,7 +54,7 @@ function open(stored: DisplayConfig, isReady = true) {
   settings.initialized.write(isReady);
   const menusFull = newRef<ReadonlyMap<RestaurantId, MenuDocument>>(isReady ? menus : new Map());
   const env = { ...settings.env, menuStore: { menusFull: menusFull.dynamic }, restaurantId: here };
-  build(() => kdsEditDishesPage(env).body());
+  buildPage(() => kdsEditDishesPage(env));
   return { ...settings, menusFull };
 }
 const line = (name: string): HTMLElement =>
@@ -156,17 +158,18 @@ test.each([
   ["another restaurant's dishes", { ...known, products: [category(ids.pizzas, "DineIn", 9)] }, "No dishes"],
   ["unknown dishes", { ...known, otherProducts: [{ tag: "EveryOtherProduct", ...side("DineIn") }] }, "Selected 1"],
 ])("the number of dishes: %s", (_name, fields, expected) => {
-  const restaurant = { id: here, name: "Pod Lipą", vekKdsEnabled: true };
+  const restaurants = [
+    testRestaurant({ id: here, name: "Pod Lipą", vekKdsEnabled: true }),
+    testRestaurant({ id: elsewhere }),
+  ];
   const opened: RestaurantId[] = [];
-  const env = {
-    globalInfo: emptyGlobalInfo,
+  const session = testSession({
     menuStore: { menusFull: constDyn(menus) },
-    restaurants: [restaurant, { id: elsewhere, name: "Lodziarnia", vekKdsEnabled: false }],
     kdsSettingsStore: { displayConfigD: constDyn(config(fields)) },
-    editDishes: (id: RestaurantId) => opened.push(id),
-    editDisplaySettings() {},
-  };
-  build(() => kdsSettingsPage(env).body());
+    staffInfo: { restaurants },
+  });
+  const env = { ...session, editDishes: (id: RestaurantId) => opened.push(id), editDisplaySettings() {} };
+  buildPage(() => kdsSettingsPage(env));
   expect(texts("a .list__col--main")).toEqual([`Pod Lipą\n${expected}`, expect.stringContaining("Display settings")]);
   find("a").click();
   expect(opened).toEqual([here]);

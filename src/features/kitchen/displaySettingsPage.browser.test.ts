@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { unsafeDecode } from "../../core/schema.ts";
 import { DisplayConfig } from "../../model/kitchen/displayConfig.ts";
 import type { KdsDisplaySetting } from "../../model/kitchen/displayConfig.ts";
-import { build, find, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, find, texts } from "../../ui/testPage.fixture.ts";
 import { kdsDisplaySettingsPage } from "./displaySettingsPage.ts";
 import { kitchenSettings, openTab, saveButton } from "./kitchenSettings.fixture.ts";
 
@@ -14,7 +14,7 @@ const showing = (...settings: KdsDisplaySetting[]): DisplayConfig => ({ ...dishe
 
 function open(stored: DisplayConfig) {
   const settings = kitchenSettings(stored);
-  build(() => kdsDisplaySettingsPage(settings.env).body());
+  buildPage(() => kdsDisplaySettingsPage(settings.env));
   return settings;
 }
 const lines = (): readonly string[] => texts(".info-line .list__col--main");

@@ -1,8 +1,6 @@
 import { vi } from "vitest";
-import type { TZLabel } from "../../core/localDateTime.ts";
 import { unsafeDecode } from "../../core/schema.ts";
 import type { Json } from "../../core/schema.ts";
-import { memoryStorage } from "../../core/storage.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { ExternalCourierJob } from "../../model/delivery/externalCourier.ts";
@@ -14,7 +12,7 @@ import { menuIds, wholeMenu } from "../../model/menu/wholeMenu.fixture.ts";
 import type { ItemInfo, ItemLifecycle } from "../../model/orders/item.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { decided, testOrder } from "../../stores/scriptedLiveData.fixture.ts";
-import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
+import { testSession } from "../testSession.fixture.ts";
 import type { KitchenPageEnv } from "./board.ts";
 
 export const noon = UTCTime("2025-03-10T12:00Z");
@@ -70,11 +68,10 @@ export function testKitchen(...orders: readonly OrderInfo[]) {
   const showMessage = vi.fn<KitchenPageEnv["showMessage"]>();
   const networkError = vi.fn<KitchenPageEnv["networkError"]>();
   const syncNow = vi.fn<KitchenPageEnv["orderStore"]["syncNow"]>(async () => {});
-  const env: KitchenPageEnv = {
+  const env = testSession({
     backend: { updateOrderItemsLifecycleRequest: report },
     currentTime: currentTime.dynamic,
     externalCourierJobsStore: { externalCourierJobs: jobs.dynamic },
-    globalInfo: emptyGlobalInfo,
     kdsSettingsStore: { displayConfigD: displayConfig.dynamic, initialized: initialized.dynamic },
     menuStore: { menusFull: menus.dynamic },
     networkError,
@@ -85,9 +82,7 @@ export function testKitchen(...orders: readonly OrderInfo[]) {
       syncNow,
     },
     showMessage,
-    tz: "Europe/Warsaw" as TZLabel,
-    userStorage: memoryStorage(),
-  };
+  });
   /** Each request as "restaurant: order/line old>new, …". */
   const reported = (): readonly string[] =>
     report.mock.calls.map(([{ restaurantId, changes }]) => {

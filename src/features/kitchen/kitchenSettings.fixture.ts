@@ -1,9 +1,8 @@
 import { AccountId } from "../../core/uuid.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { DisplayConfig, SetKdsSettingsRequest } from "../../model/kitchen/displayConfig.ts";
-import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
 import { find } from "../../ui/testPage.fixture.ts";
-import type { SaveDisplayConfigEnv } from "./saveDisplayConfig.ts";
+import { testSession } from "../testSession.fixture.ts";
 
 /** For tests: what a page needs that saves kitchen settings, and what has come of it. */
 export function kitchenSettings(stored: DisplayConfig) {
@@ -12,8 +11,7 @@ export function kitchenSettings(stored: DisplayConfig) {
   const done: string[] = [];
   const saved: SetKdsSettingsRequest[] = [];
   const answers: ((error?: string) => void)[] = [];
-  const env: SaveDisplayConfigEnv = {
-    accountId: AccountId(5),
+  const session = testSession({
     backend: {
       setKdsSettings(request) {
         saved.push(request);
@@ -29,9 +27,10 @@ export function kitchenSettings(stored: DisplayConfig) {
     },
     logAnalytics: (event) => done.push(event),
     networkError: (error) => done.push(error),
-    exit: () => done.push("exit"),
-  };
-  return { env: { ...env, globalInfo: emptyGlobalInfo }, config, initialized, done, saved, answers };
+    staffInfo: { accountId: AccountId(5) },
+  });
+  const env = { ...session, exit: () => void done.push("exit") };
+  return { env, config, initialized, done, saved, answers };
 }
 export const saveButton = (): HTMLElement => find("footer .mdc-button--raised");
 export const openTab = (position: number): void =>

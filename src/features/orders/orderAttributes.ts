@@ -1,5 +1,6 @@
+import type { Day } from "../../core/day.ts";
 import { formatDateTimeDMYHM, formatTimeHM, utcToLocalDateTime } from "../../core/localDateTime.ts";
-import type { LocalDateTime } from "../../core/localDateTime.ts";
+import type { LocalDateTime, TZLabel } from "../../core/localDateTime.ts";
 import { equal, optional } from "../../core/schema.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import { dynText, el, text } from "../../fennic/dom/builder.ts";
@@ -7,10 +8,13 @@ import type { Prop } from "../../fennic/dom/builder.ts";
 import { dynWidgetWithUniq, whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { attr, attrWhen, withClass } from "../../fennic/dom/props.ts";
 import { combine } from "../../fennic/dynamic.ts";
+import type { Dynamic } from "../../fennic/dynamic.ts";
 import { formatMoney } from "../../i18n/currency.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
 import { ExternalCourierJob } from "../../model/delivery/externalCourier.ts";
+import type { DeliveryJobId } from "../../model/ids.ts";
 import type { Invalidation } from "../../model/orders/confirmation.ts";
+import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import {
   addressDisplayLines,
   customerNameIfGiven,
@@ -22,6 +26,8 @@ import {
   timeOrDateTimeText,
 } from "../../model/orders/orderTexts.ts";
 import { formatPhoneNumber } from "../../model/orders/phoneNumber.ts";
+import type { CouponInfo } from "../../model/orders/sideRecords.ts";
+import type { Country } from "../../model/places.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { iconButton, mdcButton } from "../../ui/buttons.ts";
 import { distanceMapButton } from "../../ui/distanceMapButton.ts";
@@ -41,15 +47,39 @@ import { linkElement, telLink } from "../../ui/link.ts";
 import { staticStatusIcon } from "../../ui/status.ts";
 import { warningLine } from "../../ui/textLines.ts";
 import { userBadgeLink } from "../../ui/userBadge.ts";
+import type { UserBadge } from "../../ui/userBadge.ts";
 import { canChangeExternalCourier, isPastEstimate } from "../delivery/courierRules.ts";
 import { deliveryStatusKind, deliveryStatusLabel } from "../delivery/deliveryStatus.ts";
 import { courierTroubleText } from "./courierTrouble.ts";
 import { canChangePaymentMethod, canChangeVatId } from "./details/orderRules.ts";
 import { lineIcon } from "./itemDetails.ts";
-import type { OrderCourier, OrderDeliveryStatus, OrderDetailsInput } from "./orderDetailsView.ts";
+import type { OrderCourier, OrderDeliveryStatus } from "./orderDelivery.ts";
+
+/** An action that is absent has no button. */
+export interface OrderAttributesInput {
+  readonly order: OrderInfo;
+  readonly showMap: () => void;
+  readonly timezone: TZLabel;
+  /** Phone numbers of this country are written in its own form. */
+  readonly country: Country;
+  readonly userBadgeView?: UserBadge | undefined;
+  /** Whether the order's id and number are shown. */
+  readonly displayOrderId: boolean;
+  readonly deliveryStatuses: Dynamic<readonly OrderDeliveryStatus[]>;
+  readonly vekCourierMarketEnabled: boolean;
+  readonly externalCourierJobInfoD: Dynamic<OrderCourier>;
+  readonly canAddCouponsD: Dynamic<boolean>;
+  readonly addCoupon?: (() => void) | undefined;
+  readonly deleteCoupon?: ((coupon: CouponInfo) => void) | undefined;
+  readonly changePaymentMethodDialog?: (() => void) | undefined;
+  readonly openExternalCourierDialog?: ((job: DeliveryJobId) => void) | undefined;
+  readonly editVatIdDialog?: (() => void) | undefined;
+  /** The date in `timezone`. */
+  readonly today: Dynamic<Day>;
+}
 
 /** What is known of the order as a whole: a row for each attribute, the label before the value. */
-export const orderAttributes = (input: OrderDetailsInput): void =>
+export const orderAttributes = (input: OrderAttributesInput): void =>
   el("div", [withClass("table order-attributes")], () =>
     el("table", [], () =>
       el("tbody", [], () => {
@@ -104,9 +134,10 @@ function cellButton(action: (() => void) | undefined, { fieldId, verb, label, pr
 const touchLine = (body: () => void): void => el("div", [withClass("touch-line")], body);
 const touchRow = (label: string, value: () => void): void => row(label, () => touchLine(value));
 
-const localTime = ({ timezone }: OrderDetailsInput, time: UTCTime): LocalDateTime => utcToLocalDateTime(time, timezone);
+const localTime = ({ timezone }: OrderAttributesInput, time: UTCTime): LocalDateTime =>
+  utcToLocalDateTime(time, timezone);
 
-function originRows(input: OrderDetailsInput): void {
+function originRows(input: OrderAttributesInput): void {
   const { displayOrderId, order } = input;
   const { confirmation, externalId, orderedAt, shortId } = order;
   if (displayOrderId) {
@@ -128,7 +159,7 @@ function originRows(input: OrderDetailsInput): void {
   if (pickupCode !== undefined) figureRow(translateText("order.attributes.pickupCode"), () => text(pickupCode));
 }
 
-function customerRows({ country, editVatIdDialog, order, userBadgeView }: OrderDetailsInput): void {
+function customerRows({ country, editVatIdDialog, order, userBadgeView }: OrderAttributesInput): void {
   const { customer, vatId } = order;
   const { phone } = customer;
   row(translateText("order.attributes.customer"), () => {
@@ -150,7 +181,7 @@ function customerRows({ country, editVatIdDialog, order, userBadgeView }: OrderD
   }
 }
 
-function addressRows({ order, showMap }: OrderDetailsInput): void {
+function addressRows({ order, showMap }: OrderAttributesInput): void {
   const { customerCompletedOrders: completed, fulfillmentMethod: method } = order;
   if (method.tag === "Delivery") {
     const { deliveryAddress, deliveryZoneName, distanceFromRestaurant } = method;
@@ -170,7 +201,7 @@ function addressRows({ order, showMap }: OrderDetailsInput): void {
   if (completed !== undefined) textRow(translateText("order.attributes.customerCompletedOrders"), String(completed));
 }
 
-function timeRows(input: OrderDetailsInput): void {
+function timeRows(input: OrderAttributesInput): void {
   const { order, today } = input;
   const { confirmation, invalidation, requestedFulfillmentTime: time } = order;
   const requested = time === undefined ? undefined : localTime(input, time);
@@ -220,7 +251,7 @@ function invalidationText(invalidation: Invalidation): void {
   plainDiv(() => text(translateText(key)));
 }
 
-function fulfillmentRows(input: OrderDetailsInput): void {
+function fulfillmentRows(input: OrderAttributesInput): void {
   const { deliveryStatuses, externalCourierJobInfoD: courier, order, vekCourierMarketEnabled } = input;
   const { fulfillmentMethod: method } = order;
   row(translateText("order.attributes.fulfillmentMethod"), () => {
@@ -264,14 +295,14 @@ const sameCourier = (a: OrderCourier, b: OrderCourier): boolean =>
   a.mExternalCourierJobId === b.mExternalCourierJobId &&
   equal(optional(ExternalCourierJob), a.mExternalCourierJob, b.mExternalCourierJob);
 
-const courierRow = (input: OrderDetailsInput): void =>
+const courierRow = (input: OrderAttributesInput): void =>
   dynWidgetWithUniq(sameCourier, input.externalCourierJobInfoD, (courier) => {
     const content = courierContent(input, courier);
     if (content) touchRow(translateText("order.attributes.externalCourier"), content);
   });
 
 /** A booked courier, or the button to book one. Only a job that no driver has taken can go to a courier. */
-function courierContent(input: OrderDetailsInput, courier: OrderCourier): (() => void) | undefined {
+function courierContent(input: OrderAttributesInput, courier: OrderCourier): (() => void) | undefined {
   const { openExternalCourierDialog } = input;
   const { mDeliveryJobId: deliveryJob, mExternalCourierJob: job, mExternalCourierJobId: jobId } = courier;
   const info = job?.courier.info;
@@ -299,12 +330,12 @@ function courierContent(input: OrderDetailsInput, courier: OrderCourier): (() =>
   };
 }
 
-function staffRows({ order: { archivization, waiterName } }: OrderDetailsInput): void {
+function staffRows({ order: { archivization, waiterName } }: OrderAttributesInput): void {
   textRow(translateText("order.attributes.acceptedBy"), waiterName);
   textRow(translateText("order.attributes.closedBy"), archivization?.staffName);
 }
 
-function paymentRows(input: OrderDetailsInput): void {
+function paymentRows(input: OrderAttributesInput): void {
   const { changePaymentMethodDialog, order } = input;
   const { currency, paymentMethod, receiptInfo, total } = order;
   const label = translateText("order.attributes.paymentMethod");
@@ -324,7 +355,7 @@ function paymentRows(input: OrderDetailsInput): void {
   }
 }
 
-function couponsRow({ addCoupon, canAddCouponsD, deleteCoupon, order }: OrderDetailsInput): void {
+function couponsRow({ addCoupon, canAddCouponsD, deleteCoupon, order }: OrderAttributesInput): void {
   const { generatedCoupons: coupons } = order;
   const label = translateText("order.attributes.coupons2");
   whenDyn(

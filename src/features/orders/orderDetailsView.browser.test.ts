@@ -5,18 +5,18 @@ import { TZLabel } from "../../core/localDateTime.ts";
 import { moneyFromNumber } from "../../core/money.ts";
 import { unsafeDecode } from "../../core/schema.ts";
 import type { Json } from "../../core/schema.ts";
-import { UTCTime } from "../../core/utcTime.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
-import type { ExternalCourierJob, ExternalCourierState } from "../../model/delivery/externalCourier.ts";
+import { testCourierJob } from "../../model/delivery/testCourierJob.fixture.ts";
 import { DeliveryJobId, VatId } from "../../model/ids.ts";
 import { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../model/orders/wholeOrder.fixture.ts";
-import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { testStaff } from "../../model/staff/testStaff.fixture.ts";
 import { actionLink } from "../../ui/link.ts";
 import { build, drawn, find, texts } from "../../ui/testPage.fixture.ts";
+import type { OrderCourier, OrderDeliveryStatus } from "./orderDelivery.ts";
 import { orderDetailsView } from "./orderDetailsView.ts";
-import type { OrderCourier, OrderDeliveryStatus, OrderDetailsInput } from "./orderDetailsView.ts";
+import type { OrderDetailsInput } from "./orderDetailsView.ts";
 
 const whole = unsafeDecode(OrderInfo, wholeOrder);
 /** An order of which only the necessary is known. */
@@ -50,7 +50,7 @@ function show(order: OrderInfo, more: Partial<OrderDetailsInput> = {}): void {
   build(() =>
     orderDetailsView({
       order,
-      staffInfo: { isOrderManager: false } as StaffInfo,
+      staffInfo: testStaff(),
       showMap: nothing,
       timezone: TZLabel("Europe/Warsaw"),
       country: "PL",
@@ -216,27 +216,6 @@ const delivery = (changes: Partial<OrderDeliveryStatus> = {}): OrderDeliveryStat
   openDeliveryJob: vi.fn<() => void>(),
   ...changes,
 });
-const courierJob = (state: ExternalCourierState): ExternalCourierJob => ({
-  courier: {
-    tag: "Unknown",
-    info: {
-      cancellable: "CancellableWithFee",
-      currency: undefined,
-      eta: undefined,
-      etaUTC: UTCTime("2024-03-05T12:00Z"),
-      externalId: undefined,
-      price: undefined,
-      providerName: "Rider",
-      state,
-    },
-  },
-  id: 8,
-  isAccepted: state.tag === "Accepted",
-  orderId: whole.id,
-  restaurantId: whole.restaurantId,
-  scheduledTime: UTCTime("2024-03-05T12:00Z"),
-});
-
 test("deliveries follow the store without being rebuilt under the finger", () => {
   const statuses = newRef<readonly OrderDeliveryStatus[]>([delivery()]);
   const courier = newRef(noCourier);
@@ -249,7 +228,7 @@ test("deliveries follow the store without being rebuilt under the finger", () =>
   statuses.write([delivery({ deliveryJobStatus: { tag: "InDelivery" }, tripStatus: "InProgress" })]);
   expect([button.isConnected, find(".icon-status").title]).toEqual([false, "In delivery"]);
   expect(document.querySelector("[data-field-id='Order.edit']")).toBeNull();
-  courier.write({ ...noCourier, mExternalCourierJob: courierJob({ tag: "Accepted" }) });
+  courier.write({ ...noCourier, mExternalCourierJob: testCourierJob() });
   expect([rows()["Delivery"], document.querySelector("td [data-field-id='OrderDetails.openDeliveryJob']")]).toEqual([
     "Delivery job",
     null,
@@ -270,12 +249,12 @@ test("the courier's row tells of the booked one or offers to book one", () => {
   expect(row({ mDeliveryJobId })).toBe("");
   find("[data-field-id='OrderDetails.openExternalCourierDialog']").click();
   expect(open).toHaveBeenCalledWith(mDeliveryJobId);
-  expect(row({ mDeliveryJobId, mExternalCourierJob: courierJob({ tag: "Accepted" }) })).toBe("Rider (13:00)");
+  expect(row({ mDeliveryJobId, mExternalCourierJob: testCourierJob() })).toBe("Rider (13:00)");
   expect((find("[data-field-id='OrderDetails.openExternalCourierDialog']") as HTMLButtonElement).disabled).toBe(true);
-  expect(row({ mDeliveryJobId, mExternalCourierJob: courierJob({ tag: "Rejected" }) })).toBe(
+  expect(row({ mDeliveryJobId, mExternalCourierJob: testCourierJob({ state: { tag: "Rejected" } }) })).toBe(
     "External delivery order rejected by Rider",
   );
-  expect(row({ mExternalCourierJob: courierJob({ tag: "CancellationFailed" }) })).toBe(
+  expect(row({ mExternalCourierJob: testCourierJob({ state: { tag: "CancellationFailed" } }) })).toBe(
     "Delivery cancellation failed, contact Rider",
   );
 });

@@ -5,7 +5,7 @@ import type { Day } from "../../core/day.ts";
 import { formatDateDMY, utcToLocalDateTime } from "../../core/localDateTime.ts";
 import type { TZLabel } from "../../core/localDateTime.ts";
 import type { Result } from "../../core/result.ts";
-import { enumeration, optional } from "../../core/schema.ts";
+import { enumeration } from "../../core/schema.ts";
 import type { TypeOf } from "../../core/schema.ts";
 import { subStorage } from "../../core/storage.ts";
 import { newTimeTrace } from "../../core/timeTrace.ts";
@@ -28,10 +28,12 @@ import { formInput } from "../../form/widgets.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { fieldTextCodecVatId, VatId } from "../../model/ids.ts";
 import { normalizeVatId, validateVatIdLength } from "../../model/invoices/vatIdRules.ts";
-import { allMenuFulfillmentMethods, MenuFulfillmentMethod } from "../../model/menu/vocabulary.ts";
+import { allMenuFulfillmentMethods } from "../../model/menu/vocabulary.ts";
+import type { MenuFulfillmentMethod } from "../../model/menu/vocabulary.ts";
 import { menuFulfillmentMethodOf } from "../../model/orders/menuClasses.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { fulfillmentMethodLabel } from "../../model/orders/orderTexts.ts";
+import { orderListItems, userItems } from "../../model/storedItems.ts";
 import type { OrderStore } from "../../stores/orderStore.ts";
 import { ariaLabel, autofocus, dataFieldId } from "../../ui/attributes.ts";
 import { container, mainContent } from "../../ui/elements.ts";
@@ -83,15 +85,14 @@ const found = (orders: readonly OrderInfo[]): Result<readonly OrderInfo[], strin
 
 // What the page holds
 
-const noFilter = optional(MenuFulfillmentMethod);
 /** One choice for all lists, kept for the user. */
+const filterItem = orderListItems.fulfillmentMethodFilter;
 const storedFilter = ({ userStorage }: OrderListEnv): ChoiceRef<MenuFulfillmentMethod | undefined> =>
-  persistentChoiceRef(constDyn([undefined, ...allMenuFulfillmentMethods]), {
-    schema: noFilter,
-    store: subStorage("orderArchiveData", userStorage),
-    key: "fulfillmentMethodFilter",
-    initial: undefined,
-  });
+  persistentChoiceRef(
+    constDyn([undefined, ...allMenuFulfillmentMethods]),
+    filterItem,
+    subStorage(userItems.orderArchiveData, userStorage),
+  );
 
 /** Holds the number of this search. A whole other one starts the next. */
 function searchField({ mode, enterSearchMode }: OrderListEnv) {
@@ -200,7 +201,7 @@ const filterChips = (filter: ChoiceRef<MenuFulfillmentMethod | undefined>): void
       filter,
       (method) =>
         method === undefined ? translateText("views.newOrder.menu.all") : fulfillmentMethodLabel({ tag: method }),
-      noFilter,
+      filterItem.schema,
     ),
   });
 

@@ -1,22 +1,22 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { TZLabel } from "../../core/localDateTime.ts";
 import { unsafeDecode } from "../../core/schema.ts";
 import { SortedMap } from "../../core/sortedMap.ts";
 import { memoryStorage } from "../../core/storage.ts";
 import { addMilliseconds, UTCTime } from "../../core/utcTime.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
-import type { ExternalCourierInfo, ExternalCourierJob } from "../../model/delivery/externalCourier.ts";
+import type { ExternalCourierInfo } from "../../model/delivery/externalCourier.ts";
+import { testCourierJob } from "../../model/delivery/testCourierJob.fixture.ts";
 import { OrderId, ServingAreaId } from "../../model/ids.ts";
 import type { ItemInfo, ItemLifecycle } from "../../model/orders/item.ts";
 import { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../model/orders/wholeOrder.fixture.ts";
+import { testRestaurant, testStaff } from "../../model/staff/testStaff.fixture.ts";
 import { emptyExternalCourierJobsStore } from "../../stores/deliveryStore.ts";
 import type { OrderStageHistory } from "../../stores/orderStages.ts";
-import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
-import type { PageLayout } from "../../ui/pageLayout.ts";
-import { build, find, texts } from "../../ui/testPage.fixture.ts";
-import { appToolbar } from "../../ui/toolbar.ts";
+import { buildPage, find, texts } from "../../ui/testPage.fixture.ts";
+import { testSession } from "../testSession.fixture.ts";
+import type { SessionChanges } from "../testSession.fixture.ts";
 import { incomingOrdersPage } from "./incomingOrdersPage.ts";
 import type { IncomingOrdersEnv } from "./incomingOrdersPage.ts";
 import { orderListPage } from "./orderListPage.ts";
@@ -39,22 +39,11 @@ const cooked = (...states: readonly (ItemLifecycle | undefined)[]): Partial<Orde
   items: states.map((itemLifecycle) => [{ ...soup, itemLifecycle }]),
 });
 
-const session = {
-  addNewOrder: undefined,
+const session: SessionChanges = {
   currentTime: constDyn(now),
   externalCourierJobsStore: emptyExternalCourierJobsStore,
-  globalInfo: emptyGlobalInfo,
-  isDashboardAvailable: false,
   isTablet: constDyn(false),
-  trackEvent: () => {},
-  tz: "Europe/Warsaw" as TZLabel,
 };
-const show = (make: () => PageLayout): void =>
-  build(() => {
-    const { toolbar, body } = make();
-    appToolbar(toolbar!);
-    body();
-  });
 const noOrders = constDyn([]);
 const lists = {
   currentOrders: noOrders,
@@ -64,10 +53,8 @@ const lists = {
 };
 function showList(env: Partial<OrderListEnv>): void {
   const made: OrderListEnv = {
-    ...session,
+    ...testSession(session),
     mode: { tag: "CurrentOrdersMode" },
-    staffInfo: { restaurants: [] },
-    userStorage: memoryStorage(),
     orderStore: lists,
     backend: { searchOrdersByVatId: () => new Promise(() => {}) },
     viewOrder: () => {},
@@ -75,7 +62,7 @@ function showList(env: Partial<OrderListEnv>): void {
     exitSearchMode: () => {},
     ...env,
   };
-  show(() => orderListPage(made));
+  buildPage(() => orderListPage(made));
 }
 const showCurrent = (orders: readonly OrderInfo[], env: Partial<OrderListEnv> = {}): void =>
   showList({ orderStore: { ...lists, currentOrders: constDyn(orders) }, ...env });
@@ -141,33 +128,32 @@ test("what the kitchen has done shows as a badge, or as a check where there is n
   showCurrent(orders);
   expect(marks()).toEqual(["Done"]);
   document.body.replaceChildren();
-  showCurrent(orders, { staffInfo: { restaurants: [{ vekKdsEnabled: true }] as never } });
+  showCurrent(orders, { staffInfo: testStaff({ restaurants: [testRestaurant({ vekKdsEnabled: true })] }) });
   expect(marks()).toEqual(["In progress", "Done"]);
   expect(rightSides()[0]).toMatch(/In progress,.*11:15/);
 });
 
 test("the courier's line follows the clock", () => {
   const etaUTC = addMilliseconds(now, 90_000);
-  const info = { providerName: "Wolt", etaUTC, state: { tag: "Accepted" } } as ExternalCourierInfo;
-  const job = newRef<ExternalCourierInfo>(info);
+  const accepted = { providerName: "Wolt", etaUTC };
+  const job = newRef<Partial<ExternalCourierInfo>>(accepted);
   const currentTime = newRef(now);
   showCurrent([order(1)], {
     currentTime: currentTime.dynamic,
     externalCourierJobsStore: {
       ...emptyExternalCourierJobsStore,
-      findJobByOrderId: () =>
-        job.dynamic.map((held) => ({ courier: { tag: "Unknown", info: held } }) as ExternalCourierJob),
+      findJobByOrderId: () => job.dynamic.map(testCourierJob),
     },
   });
   const line = (): string | undefined => rows()[0]!.split(" | ")[3];
   expect(line()).toBe("Pickup by Wolt courier (1 min)");
   currentTime.write(etaUTC);
   expect(line()).toBe("Wolt courier should already be present");
-  job.write({ ...info, etaUTC: undefined });
+  job.write({ ...accepted, etaUTC: undefined });
   expect(line()).toBe("Pickup by Wolt courier");
-  job.write({ ...info, state: { tag: "Estimate", validUntil: undefined } });
+  job.write({ ...accepted, state: { tag: "Estimate", validUntil: undefined } });
   expect(line()).toBeUndefined();
-  job.write({ ...info, state: { tag: "CancellationFailed" } });
+  job.write({ ...accepted, state: { tag: "CancellationFailed" } });
   expect(line()).toBe("Delivery cancellation failed, contact Wolt");
 });
 
@@ -272,13 +258,11 @@ test("waiting orders show their age and are marked as displayed", () => {
   const orderStageHistory = newRef<OrderStageHistory>(new SortedMap(OrderId));
   const incomingOrders = newRef<readonly OrderInfo[]>([order(1, { orderedAt: undefined })]);
   const env: IncomingOrdersEnv = {
-    ...session,
-    currentTime: currentTime.dynamic,
-    isDashboardAvailable: true,
+    ...testSession({ ...session, currentTime: currentTime.dynamic, isDashboardAvailable: true }),
     orderStore: { incomingOrders: incomingOrders.dynamic, orderStageHistory },
     viewOrder: () => {},
   };
-  show(() => incomingOrdersPage(env));
+  buildPage(() => incomingOrdersPage(env));
   expect(texts("h2, main button, .mdc-button")).toEqual(["No orders", expect.stringMatching(/Go to the dashboard$/)]);
   expect(orderStageHistory.read().size).toBe(0);
 

@@ -1,7 +1,7 @@
 import { debugLog } from "../../core/log.ts";
-import { abortable, delay, withTimeout } from "../../core/task.ts";
+import { abortable } from "../../core/task.ts";
 import type { Task } from "../../core/task.ts";
-import { hostTimer } from "../../core/timer.ts";
+import { delay, hostTimer, withTimeout } from "../../core/timer.ts";
 import type { BluetoothSerial } from "../../device/mobileDevice.ts";
 import { socketSendBytes, withTcpSocket } from "../../device/tcpSocket.ts";
 import type { ReceiveBuffer, TcpAddress } from "../../device/tcpSocket.ts";

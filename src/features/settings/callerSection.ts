@@ -1,5 +1,5 @@
 import { translateText } from "../../i18n/texts.ts";
-import { CallerRestaurant } from "../../stores/callerIdentification.ts";
+import { CallerRestaurant } from "../../model/staff/callerRestaurant.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
 import { settingsChoiceItem } from "../../ui/settingsChoiceItem.ts";
 import { settingsSection, settingsSwitchItem } from "../../ui/settingsItems.ts";

@@ -1,80 +1,57 @@
 import { expect, test, vi } from "vitest";
-import { AccountId } from "../../core/uuid.ts";
+import type { Backend } from "../../backend/backend.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
 import { newRef } from "../../fennic/ref.ts";
-import { StaffId, TerminalId } from "../../model/ids.ts";
-import type { AutoTripsMode, DeliveryJobFilter } from "../../model/delivery/deliverySettings.ts";
+import { StaffId } from "../../model/ids.ts";
+import type { DeliveryJobFilter } from "../../model/delivery/deliverySettings.ts";
 import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
 import type { PrintBackend } from "../../model/printing/hostPrinters.ts";
-import type { SetStaffTypeRequest, StaffAuthorizationInfo } from "../../model/staff/sessionRequests.ts";
-import type { StaffInfo } from "../../model/staff/staffInfo.ts";
-import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
-import { build, find, texts } from "../../ui/testPage.fixture.ts";
+import type { StaffAuthorizationInfo } from "../../model/staff/sessionRequests.ts";
+import { testRestaurant } from "../../model/staff/testStaff.fixture.ts";
+import type { StaffChanges } from "../../model/staff/testStaff.fixture.ts";
+import { buildPage, find, texts } from "../../ui/testPage.fixture.ts";
+import { testSession } from "../testSession.fixture.ts";
 import { settingsPage } from "./settingsPage.ts";
 import type { SettingsEnv, SettingsState } from "./settingsPage.ts";
 
-const restaurant = {
-  name: "Pod Lipą",
-  address: "Lipowa 1",
-  vekDeliveryEnabled: true,
-  vekKdsEnabled: true,
-  posEnabled: true,
-} as StaffInfo["restaurants"][number];
-const staff = (given: Partial<StaffInfo>): StaffInfo =>
-  ({
-    accountId: AccountId(5),
-    terminalId: TerminalId(12),
-    fullName: "Anna Kowalska",
-    email: "anna@restaurant.example",
-    phone: undefined,
-    permissions: new Set(),
-    developmentFeatures: new Set(),
-    restaurants: [restaurant],
-    ...given,
-  }) as StaffInfo;
+const restaurant = testRestaurant({ vekDeliveryEnabled: true, vekKdsEnabled: true, posEnabled: true });
 
 const accounts: StaffAuthorizationInfo[] = [
   { id: StaffId(2), name: "Till 10", authorizationType: "SharedStaff" },
   { id: StaffId(1), name: "Till 9", authorizationType: "PersonalStaff" },
 ];
 
-function open(staffInfo: StaffInfo, printBackend?: PrintBackend) {
+function open(staffInfo: StaffChanges, printBackend?: PrintBackend) {
   const connection = newRef<FiscalConnection | undefined>({ tag: "Dummy" });
-  const filter = newRef<DeliveryJobFilter>({ tag: "Today" });
+  const deliveryJobFilter = newRef<DeliveryJobFilter>({ tag: "Today" });
   const trackEvent = vi.fn<SettingsEnv["trackEvent"]>();
-  const setStaffType = vi.fn<(request: SetStaffTypeRequest) => void>();
+  const setStaffType = vi.fn<Backend["setStaffType"]>(async () => ({ ok: true, value: undefined }));
   let state: SettingsState | undefined;
   const pin = () => Promise.resolve({ ok: true, value: 42 } as const);
-  const env: SettingsEnv = {
-    staffInfo,
+  const session = testSession({
+    staffInfo: { restaurants: [restaurant], ...staffInfo },
     trackEvent,
-    autoTrips: newRef<AutoTripsMode>({ tag: "OnlyAuto" }),
-    deliveryJobFilter: filter,
-    enableSounds: newRef(true),
-    mEnableAutostart: undefined,
-    globalInfo: emptyGlobalInfo,
-    logout() {},
+    deliveryJobFilter,
     backend: {
       getMyPIN: pin,
       generateMyPIN: pin,
       getStaffPIN: pin,
       generateStaffPIN: pin,
       getStaffList: () => Promise.resolve({ ok: true, value: { accounts } }),
-      setStaffType(request) {
-        setStaffType(request);
-        return Promise.resolve({ ok: true, value: undefined });
-      },
+      setStaffType,
     },
     device: { getDeviceInfo: () => ({ ...idleDevice.getDeviceInfo(), manufacturer: "Acme", model: "T1" }) },
-    config: { appVersion: "20240101", platform: "Android", securityPolicy: "play" },
-    vekCaller: undefined,
     fiscalizationSettings: { connection },
+  });
+  const env: SettingsEnv = {
+    ...session,
+    config: { appVersion: "20240101", platform: "Android", securityPolicy: "play" },
     print: { legacyPrintSettings: { printBackend: newRef(printBackend) } },
     editKdsSettings() {},
     deviceSections: (given) => void (state = given),
   };
-  build(() => settingsPage(env).body());
-  return { connection, filter, trackEvent, setStaffType, state: state! };
+  buildPage(() => settingsPage(env));
+  return { connection, filter: deliveryJobFilter, trackEvent, setStaffType, state: state! };
 }
 const rows = (): readonly string[] =>
   Array.from(document.querySelectorAll('[data-field-id^="Settings."]'), (row) =>
@@ -82,21 +59,21 @@ const rows = (): readonly string[] =>
   );
 const press = (id: string): void => find(`[data-field-id="${id}"]`).click();
 
-const settlements = new Set(["Settlements"]);
-test.each<[string, Partial<StaffInfo>, readonly string[]]>([
+const developmentFeatures = ["Settlements"] as const;
+test.each<[string, StaffChanges, readonly string[]]>([
   ["somebody without rights", {}, ["logout"]],
-  ["a personal account", { developmentFeatures: settlements }, ["editPin", "logout"]],
-  ["a shared account", { developmentFeatures: settlements, isSharedAccount: true }, ["logout"]],
-  ["a cook", { permissions: new Set(["Kds_Access"]) }, ["logout", "kds"]],
+  ["a personal account", { developmentFeatures }, ["editPin", "logout"]],
+  ["a shared account", { developmentFeatures, isSharedAccount: true }, ["logout"]],
+  ["a cook", { permissions: ["Kds_Access"] }, ["logout", "kds"]],
   ["a driver", { isDriver: true }, ["logout", "Delivery.filter"]],
   ["a dispatcher", { isDispatcher: true }, ["logout", "Delivery.filter", "Delivery.autoTrips"]],
 ])("%s finds what is theirs", (_, rights, expected) => {
-  open(staff(rights));
+  open(rights);
   expect(rows()).toEqual(expected);
 });
 
 test("every fifth click on the version counts; the first five show the magic options", () => {
-  const { trackEvent, connection } = open(staff({}));
+  const { trackEvent, connection } = open({});
   expect(texts("p").slice(-3)).toEqual([
     "App version\n20240101 (play, Android)",
     "Device info\nAcme T1",
@@ -117,17 +94,17 @@ test("every fifth click on the version counts; the first five show the magic opt
 });
 
 test("the fiscal printer stays while other things are printed on it", () => {
-  const used = open(staff({}), { tag: "FiscalPrinter" });
+  const used = open({}, { tag: "FiscalPrinter" });
   used.state.updateConnection(undefined);
   expect(used.connection.read()).toEqual({ tag: "Dummy" });
   expect(texts(".mdc-dialog__title")).toEqual(["Cannot remove fiscal printer"]);
-  const free = open(staff({}), { tag: "WebPrint" });
+  const free = open({}, { tag: "WebPrint" });
   free.state.updateConnection(undefined);
   expect(free.connection.read()).toBeUndefined();
 });
 
 test("a choice counts once it is confirmed", async () => {
-  const { filter } = open(staff({ isDriver: true }));
+  const { filter } = open({ isDriver: true });
   press("Settings.Delivery.filter");
   await vi.waitFor(() => expect(document.querySelectorAll("input[type=radio]")).toHaveLength(4));
   document.querySelectorAll<HTMLElement>("input[type=radio]")[1]!.click();
@@ -138,7 +115,7 @@ test("a choice counts once it is confirmed", async () => {
 });
 
 test("an admin sees colleagues' PINs, and turns their accounts into shared ones", async () => {
-  const { setStaffType } = open(staff({ isAdmin: true, developmentFeatures: settlements }));
+  const { setStaffType } = open({ isAdmin: true, developmentFeatures });
   const names = (): readonly string[] => texts('[data-field-id="Settings.staffAuthorization"] .mdc-list-item__text');
   await vi.waitFor(() => expect(names()).toEqual(["Till 9", "Till 10"]));
   press("Settings.staffAuthorization");

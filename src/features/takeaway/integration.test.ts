@@ -7,8 +7,10 @@ import { addMilliseconds } from "../../core/utcTime.ts";
 import type { LiveOrdersClient, LiveOrdersListener } from "../../device/hostGlobals.ts";
 import { memoryProtectedStorage } from "../../device/protectedStorage.ts";
 import { newRef } from "../../fennic/ref.ts";
-import { RestaurantId } from "../../model/ids.ts";
+import { ExternalSourceName, RestaurantId } from "../../model/ids.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { userItems } from "../../model/storedItems.ts";
+import { decided, testOrder } from "../../stores/scriptedLiveData.fixture.ts";
 import { initTakeawayIntegration, parseTConnectRestaurants } from "./integration.ts";
 import type { TakeawayIntegrationEnv } from "./integrationRecord.ts";
 import { ordersToConfirm } from "./ordersToConfirm.ts";
@@ -105,27 +107,37 @@ function setting() {
 }
 
 const confirmedAt = handClock().now();
-const accepted = {
+const confirmation = { ...decided.confirmation!, confirmedAt };
+const externalId = { externalId: "12345", displayId: undefined, source: ExternalSourceName("Takeaway") };
+const origin = { tag: "ExternalIntegration", externalOrderOrigin: "Takeaway", integratorName: "Portal" } as const;
+const accepted = testOrder(1, {
   restaurantId: pizzeria.id,
-  originV2: { tag: "ExternalIntegration", externalOrderOrigin: "Takeaway", integratorName: "Portal" },
+  originV2: origin,
   externalConfirmationStatus: undefined,
-  externalId: { externalId: "12345", displayId: undefined, source: "Takeaway" },
-  confirmation: { confirmedAt, status: { tag: "Accepted", deliveryTime: addMilliseconds(confirmedAt, 1_830_000) } },
-} as unknown as OrderInfo;
+  externalId,
+  confirmation: {
+    ...confirmation,
+    status: { tag: "Accepted", deliveryTime: addMilliseconds(confirmedAt, 1_830_000) },
+  },
+});
 const waiting = { restaurantId: 5, orderId: 12345, duration: 30.5 };
 
-test.each<readonly [string, object, readonly unknown[]]>([
+test.each<readonly [string, Partial<OrderInfo>, readonly unknown[]]>([
   ["an accepted one", {}, [waiting]],
   ["one whose confirmation is on its way", { externalConfirmationStatus: "Sent" }, [waiting]],
   ["one whose confirmation has arrived", { externalConfirmationStatus: "Delivered" }, []],
-  ["a rejected one", { confirmation: { confirmedAt, status: { tag: "Rejected" } } }, []],
+  ["a rejected one", { confirmation: { ...confirmation, status: { tag: "Rejected" } } }, []],
   ["one that waits", { confirmation: undefined }, []],
-  ["another platform's", { originV2: { ...accepted.originV2, externalOrderOrigin: "Uber" } }, []],
-  ["a number with more behind it", { externalId: { externalId: " 42x" } }, [{ ...waiting, orderId: 42 }]],
-  ["no number", { externalId: { externalId: "x42" } }, []],
-  ["one without end", { externalId: { externalId: "Infinity" } }, []],
+  ["another platform's", { originV2: { ...origin, externalOrderOrigin: "Uber" } }, []],
+  [
+    "a number with more behind it",
+    { externalId: { ...externalId, externalId: " 42x" } },
+    [{ ...waiting, orderId: 42 }],
+  ],
+  ["no number", { externalId: { ...externalId, externalId: "x42" } }, []],
+  ["one without end", { externalId: { ...externalId, externalId: "Infinity" } }, []],
 ])("orders to confirm: %s", (_, change, expected) => {
-  expect(ordersToConfirm([{ ...accepted, ...change } as OrderInfo])).toEqual(expected);
+  expect(ordersToConfirm([{ ...accepted, ...change }])).toEqual(expected);
 });
 
 test("the terminal app's restaurants are read as far as they can be", () => {
@@ -139,9 +151,9 @@ test("the terminal app's restaurants are read as far as they can be", () => {
 describe("live orders", () => {
   test("the client gets its tokens at once and the rest when it is ready; what it reports shows", async () => {
     const { clock, portal, env, start, orders, events } = setting();
-    env.storage.setRawItem("takeawayIntegration:liveOrdersTokens", '{"5":"portal-token"}');
+    env.storage.setRawItem(userItems["takeawayIntegration:liveOrdersTokens"].key, '{"5":"portal-token"}');
     const legacy = { credentials: { 5: { username: "u", password: "pass" }, 7: { username: "v", password: "word" } } };
-    env.storage.setRawItem("takeawayIntegration:liveOrdersConfiguration", JSON.stringify(legacy));
+    env.storage.setRawItem(userItems["takeawayIntegration:liveOrdersConfiguration"].key, JSON.stringify(legacy));
     const [takeaway, end] = start();
     await clock.pass(0);
     expect(portal.take()).toEqual([
@@ -150,7 +162,7 @@ describe("live orders", () => {
       ["internet", true],
       ["tokens", { 5: "portal-token" }],
     ]);
-    expect(env.storage.getRawItem("takeawayIntegration:liveOrdersTokens")).toBeUndefined();
+    expect(env.storage.getRawItem(userItems["takeawayIntegration:liveOrdersTokens"].key)).toBeUndefined();
     orders.write([accepted]);
     portal.starts[0]!.ready();
     await clock.pass(0);

@@ -1,6 +1,7 @@
 import { runCleanupScope } from "../../core/environment.ts";
 import { equal } from "../../core/schema.ts";
-import { abortable, delay, runLoggingFailure } from "../../core/task.ts";
+import { abortable, runLoggingFailure } from "../../core/task.ts";
+import { delay } from "../../core/timer.ts";
 import type { Timer } from "../../core/timer.ts";
 import { combine, constDyn, dynChanges, forEachDyn, holdUniqDynBy } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
@@ -20,7 +21,8 @@ import type {
   TConnectRestaurant,
 } from "./integrationRecord.ts";
 import { openConnectionSettings, openLiveOrdersConfiguration } from "./integrationSettings.ts";
-import { liveOrdersStatusKind, startLiveOrdersClient } from "./liveOrdersClient.ts";
+import { startLiveOrdersClient } from "./liveOrdersClient.ts";
+import { liveOrdersStatusKind } from "./liveOrdersStatus.ts";
 import { retryWhileFailing } from "./retryPolicy.ts";
 
 /** The pieces that are no name with an identifier are left out. */

@@ -14,7 +14,7 @@ import type { RestaurantInfo } from "../../model/staff/staffInfo.ts";
 import type { LiveOrdersConfiguration, TakeawayConnectionSettings } from "../../model/takeaway/takeawayRecords.ts";
 import type { Status } from "../../ui/status.ts";
 import type { ConnectionStatus } from "./connectionState.ts";
-import type { LiveOrdersConnectionState } from "./liveOrdersClient.ts";
+import type { LiveOrdersConnectionState } from "./liveOrdersStatus.ts";
 
 export interface TakeawayIntegrationEnv {
   readonly backend: Pick<Backend, "authToken" | "fetch" | "getEnabledIntegrations" | "requestHeaders" | "url">;

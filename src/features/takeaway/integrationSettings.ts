@@ -1,5 +1,4 @@
 import { readJsonText, writeJsonText } from "../../core/jsonText.ts";
-import { optional } from "../../core/schema.ts";
 import { SortedMap } from "../../core/sortedMap.ts";
 import { readStorageItemMaybe } from "../../core/storage.ts";
 import type { Storage } from "../../core/storage.ts";
@@ -10,12 +9,9 @@ import type { Ref } from "../../fennic/ref.ts";
 import { deployment } from "../../model/deployment.ts";
 import { RestaurantId } from "../../model/ids.ts";
 import type { RestaurantInfo } from "../../model/staff/staffInfo.ts";
-import {
-  LegacyLiveOrdersConfiguration,
-  LiveOrdersConfiguration,
-  LiveOrdersTokens,
-  TakeawayConnectionSettings,
-} from "../../model/takeaway/takeawayRecords.ts";
+import { userItems } from "../../model/storedItems.ts";
+import { LiveOrdersTokens } from "../../model/takeaway/takeawayRecords.ts";
+import type { LiveOrdersConfiguration, TakeawayConnectionSettings } from "../../model/takeaway/takeawayRecords.ts";
 
 /** Offered where nothing is stored yet. */
 export function defaultConnectionSettings(environment: Environment): TakeawayConnectionSettings {
@@ -29,7 +25,7 @@ export function defaultConnectionSettings(environment: Environment): TakeawayCon
 }
 
 export const openConnectionSettings = (storage: Storage): Ref<TakeawayConnectionSettings | undefined> =>
-  persistentRef(optional(TakeawayConnectionSettings), storage, "takeawayIntegration:configuration", undefined);
+  persistentRef(userItems["takeawayIntegration:configuration"], storage);
 
 type Named = Pick<RestaurantInfo, "id" | "name">;
 export const restaurantName = (restaurants: readonly Named[], id: RestaurantId): string =>
@@ -40,20 +36,15 @@ export function openLiveOrdersConfiguration(
   storage: Storage,
   restaurants: readonly Named[],
 ): Ref<LiveOrdersConfiguration> {
-  const legacy = readStorageItemMaybe(
-    optional(LegacyLiveOrdersConfiguration),
-    storage,
-    "takeawayIntegration:liveOrdersConfiguration",
-  );
+  const legacy = readStorageItemMaybe(userItems["takeawayIntegration:liveOrdersConfiguration"], storage);
   const enabled = [...(legacy?.credentials.keys() ?? [])].map(
     (id) => [id, { enabled: true, name: restaurantName(restaurants, id) }] as const,
   );
-  return persistentRef(LiveOrdersConfiguration, storage, "takeawayIntegration:liveOrdersConfigurationV2", {
-    enabled: new SortedMap(RestaurantId, enabled),
-  });
+  const initial = { enabled: new SortedMap(RestaurantId, enabled) };
+  return persistentRef({ ...userItems["takeawayIntegration:liveOrdersConfigurationV2"], initial }, storage);
 }
 
-const tokensKey = "takeawayIntegration:liveOrdersTokens";
+const { key: tokensKey } = userItems["takeawayIntegration:liveOrdersTokens"];
 
 /** The live-orders client's tokens. An earlier version kept them readable in the person's storage: they move. */
 export function openLiveOrdersTokens(storage: Storage, protectedStorage: ProtectedStorage) {

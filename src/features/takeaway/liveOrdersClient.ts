@@ -15,37 +15,15 @@ import { RestaurantId } from "../../model/ids.ts";
 import { LiveOrdersRestaurantSettings, LiveOrdersTokens } from "../../model/takeaway/takeawayRecords.ts";
 import type { LiveOrdersConfiguration, UpsertTakeawayOrders } from "../../model/takeaway/takeawayRecords.ts";
 import { scopedTasks } from "../../stores/scopedTasks.ts";
-import type { Status } from "../../ui/status.ts";
 import type { TakeawayIntegrationEnv } from "./integrationRecord.ts";
 import { openLiveOrdersTokens } from "./integrationSettings.ts";
+import { allLiveOrdersStatuses } from "./liveOrdersStatus.ts";
+import type { LiveOrdersConnectionState, LiveOrdersRestaurantStatus } from "./liveOrdersStatus.ts";
 import { LiveOrdersToConfirm, ordersToConfirm } from "./ordersToConfirm.ts";
 import { retryOrLogError } from "./retryPolicy.ts";
 
-const kinds = {
-  Idle: "StatusNeutral",
-  LoginWaiting: "StatusError",
-  ReconnectWaiting: "StatusError",
-  Connecting: "StatusError",
-  Connected: "StatusSuccess",
-  Disconnected: "StatusError",
-  InvalidCredentials: "StatusError",
-  Stopped: "StatusNeutral",
-} as const satisfies { readonly [status: string]: Status };
-export type LiveOrdersStatus = keyof typeof kinds;
-
-/** How the portal's client stands with one restaurant, and what the portal calls it. */
-export interface LiveOrdersRestaurantStatus {
-  readonly status: LiveOrdersStatus;
-  readonly takeawayRestaurantId: string | undefined;
-  readonly takeawayRestaurantName: string | undefined;
-}
-/** Only restaurants that the client has reported. */
-export type LiveOrdersConnectionState = ReadonlyMap<RestaurantId, LiveOrdersRestaurantStatus>;
-
-export const liveOrdersStatusKind = ({ status }: LiveOrdersRestaurantStatus): Status => kinds[status];
-
 const reportedStatus = record({
-  status: enumeration(Object.keys(kinds) as readonly LiveOrdersStatus[]),
+  status: enumeration(allLiveOrdersStatuses),
   takeawayRestaurantId: string,
   takeawayRestaurantName: string,
 });

@@ -1,6 +1,6 @@
 import type { Result } from "../../core/result.ts";
-import { delay } from "../../core/task.ts";
 import type { Task } from "../../core/task.ts";
+import { delay } from "../../core/timer.ts";
 import type { Timer } from "../../core/timer.ts";
 
 const waits = [5000, 10_000, 20_000, 40_000];

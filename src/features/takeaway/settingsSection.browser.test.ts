@@ -8,8 +8,8 @@ import { connectionStatusKind } from "./connectionState.ts";
 import type { ConnectionStates } from "./connectionState.ts";
 import { takeawayAttention } from "./integrationRecord.ts";
 import type { TakeawayIntegration, TakeawayIntegrationState } from "./integrationRecord.ts";
-import { liveOrdersStatusKind } from "./liveOrdersClient.ts";
-import type { LiveOrdersConnectionState, LiveOrdersStatus } from "./liveOrdersClient.ts";
+import { liveOrdersStatusKind } from "./liveOrdersStatus.ts";
+import type { LiveOrdersConnectionState, LiveOrdersStatus } from "./liveOrdersStatus.ts";
 import { takeawaySettings } from "./settingsSection.ts";
 
 const [pizza, bistro, closed] = [RestaurantId(5), RestaurantId(9), RestaurantId(7)];

@@ -9,8 +9,8 @@ import { statusClass } from "../../ui/status.ts";
 import { ConnectionState } from "./connectionState.ts";
 import type { ConnectionStates, ConnectionStatus } from "./connectionState.ts";
 import type { TakeawayIntegration } from "./integrationRecord.ts";
-import { liveOrdersStatusKind } from "./liveOrdersClient.ts";
-import type { LiveOrdersRestaurantStatus } from "./liveOrdersClient.ts";
+import { liveOrdersStatusKind } from "./liveOrdersStatus.ts";
+import type { LiveOrdersRestaurantStatus } from "./liveOrdersStatus.ts";
 
 const statesText = ({ moraine, tconnect, takeaway }: ConnectionStates): string =>
   [

@@ -5,6 +5,8 @@ import { text } from "../../fennic/dom/builder.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { testRestaurant, testStaff } from "../../model/staff/testStaff.fixture.ts";
+import type { StaffChanges } from "../../model/staff/testStaff.fixture.ts";
 import { layoutRoot, layoutRootContent } from "../../ui/elements.ts";
 import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
 import { defaultToolbar } from "../../ui/pageLayout.ts";
@@ -18,20 +20,14 @@ import type { NavigationDrawerEnv } from "./drawer.ts";
 const initial = { width: window.innerWidth, height: window.innerHeight };
 afterEach(() => page.viewport(initial.width, initial.height));
 
-const restaurant = {
+const restaurant = testRestaurant({
   posEnabled: true,
   vekDeliveryEnabled: true,
   vekKdsEnabled: true,
   vekServingLocationsEnabled: true,
-} as StaffInfo["restaurants"][number];
-const staff = (rights: Partial<StaffInfo>): StaffInfo =>
-  ({
-    staffId: StaffId(40),
-    permissions: new Set(),
-    developmentFeatures: new Set(),
-    restaurants: [restaurant],
-    ...rights,
-  }) as StaffInfo;
+});
+const staff = (rights: StaffChanges): StaffInfo =>
+  testStaff({ staffId: StaffId(40), restaurants: [restaurant], ...rights });
 const manager = staff({ isOrderManager: true, isDispatcher: true });
 
 const globalInfo = { ...emptyGlobalInfo, navigationButtonToDisplay: constDyn("MenuButton" as const) };

@@ -1,9 +1,11 @@
 import type { Backend } from "../../backend/backend.ts";
 import { removeStorageItem } from "../../core/storage.ts";
 import type { Storage } from "../../core/storage.ts";
-import { startTask, withTimeout } from "../../core/task.ts";
+import { startTask } from "../../core/task.ts";
+import { withTimeout } from "../../core/timer.ts";
 import type { Timer } from "../../core/timer.ts";
 import type { MobileDevice } from "../../device/mobileDevice.ts";
+import { deviceItems } from "../../model/storedItems.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
 import { removeAuthToken } from "../start/authToken.ts";
 
@@ -28,7 +30,7 @@ export function performLogout(env: LogoutEnv): void {
     device.backgroundLocation?.stop();
     vekCaller?.enable.write(false);
     removeAuthToken(globalStorage);
-    removeStorageItem(globalStorage, "staffInfo");
+    removeStorageItem(deviceItems.staffInfo, globalStorage);
     reloadPage();
   });
 }

@@ -1,5 +1,6 @@
 import { onCleanup } from "../../core/environment.ts";
-import { delay, launch, reportUncaught } from "../../core/task.ts";
+import { launch, reportUncaught } from "../../core/task.ts";
+import { delay } from "../../core/timer.ts";
 import { text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
 import { dynClassWhen } from "../../fennic/dom/props.ts";

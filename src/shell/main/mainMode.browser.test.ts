@@ -1,19 +1,17 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { makeBackend } from "../../backend/backend.ts";
 import type { LiveQuerySocket } from "../../backend/liveQueryConnection.ts";
-import { TZLabel } from "../../core/localDateTime.ts";
-import { memoryStorage } from "../../core/storage.ts";
+import { memoryStorage, readStorageItemMaybe } from "../../core/storage.ts";
 import { hostTimer } from "../../core/timer.ts";
 import { nowUTCTime } from "../../core/utcTime.ts";
-import { AccountId } from "../../core/uuid.ts";
 import { readAppConfig } from "../../device/appConfig.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
 import type { MobileDevice, PushMessage } from "../../device/mobileDevice.ts";
 import { runWidgetInSlot } from "../../fennic/dom/mount.ts";
 import { newRootEvent } from "../../fennic/event.ts";
 import { newRef } from "../../fennic/ref.ts";
-import { RestaurantId, StaffId, TerminalId } from "../../model/ids.ts";
-import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { testRestaurant, testStaff } from "../../model/staff/testStaff.fixture.ts";
+import { userItems } from "../../model/storedItems.ts";
 import { texts } from "../../ui/testPage.fixture.ts";
 import type { MainModeEnv, PushTokenState } from "./main.ts";
 import { mainMode } from "./mainMode.ts";
@@ -34,32 +32,20 @@ afterEach(() => {
   history.replaceState(null, "", location.href.split("#", 1)[0]);
 });
 
-const restaurant = {
-  id: RestaurantId(7),
-  name: "Pod Lipą",
-  timezone: TZLabel("Europe/Warsaw"),
+const restaurant = testRestaurant({
   posEnabled: true,
   vekCallerEnabled: true,
   vekDeliveryEnabled: true,
   vekKdsEnabled: true,
   vekServingLocationsEnabled: true,
-} as StaffInfo["restaurants"][number];
-const staffInfo = {
-  accountId: AccountId(5),
-  staffId: StaffId(3),
-  terminalId: TerminalId(12),
-  username: "anna",
-  fullName: "Anna Kowalska",
-  email: "anna@restaurant.example",
-  country: "PL",
-  timezone: TZLabel("Europe/Warsaw"),
-  startOfDayOffset: 4,
+});
+const staffInfo = testStaff({
   isOrderManager: true,
   isDriver: true,
-  permissions: new Set(["Kds_Access"]),
-  developmentFeatures: new Set(["PrinterManagement"]),
+  permissions: ["Kds_Access"],
+  developmentFeatures: ["PrinterManagement"],
   restaurants: [restaurant],
-} as unknown as StaffInfo;
+});
 
 /** Notes whatever the program does to the world outside. */
 function world() {
@@ -218,7 +204,7 @@ test("the device's back button closes the drawer, then leads where the screen sa
     return () => {};
   };
   const [, end] = runWidgetInSlot(document.body, () => mainMode({ ...env, device: { ...env.device, onBackButton } }));
-  const open = (): boolean => env.userStorage.getRawItem("drawerOpened") === "true";
+  const open = (): boolean | undefined => readStorageItemMaybe(userItems.drawerOpened, env.userStorage);
   expect([location.hash, open()]).toEqual(["#IncomingOrderList", false]);
   await vi.waitFor(() => document.querySelector<HTMLElement>(".navigation__nav-toggle")!.click());
   expect(open()).toBe(true);

@@ -1,6 +1,6 @@
 import { onCleanup } from "../../core/environment.ts";
-import { startTask, withTimeout } from "../../core/task.ts";
-import { hostTimer } from "../../core/timer.ts";
+import { startTask } from "../../core/task.ts";
+import { hostTimer, withTimeout } from "../../core/timer.ts";
 import { nowUTCTime } from "../../core/utcTime.ts";
 import { locationTrackingStatus } from "../../device/deviceSetup.ts";
 import { printOwed } from "../../features/orders/details/owedPrinting.ts";
@@ -53,7 +53,10 @@ function once(action: () => void): () => void {
 const unsubscribeAndFlush = ({ backend }: MainModeEnv, { eventLog }: Services, signal: AbortSignal) =>
   Promise.all([backend.unsubscribe(undefined, signal), eventLog.flush()]);
 
-function followConnection({ stores, showMessage, closeMessage, syncAll }: Services): void {
+const syncAll = ({ stores }: Services): void => startTask(stores.syncAll);
+
+function followConnection(services: Services): void {
+  const { stores, showMessage, closeMessage } = services;
   const { alertStore, mErrorD } = stores;
   connectionSnackbars({
     hasError: mErrorD.map((error) => error !== undefined),
@@ -61,7 +64,7 @@ function followConnection({ stores, showMessage, closeMessage, syncAll }: Servic
     noInternet: alertStore.noInternet,
     showMessage,
     closeMessage,
-    syncAll,
+    syncAll: () => syncAll(services),
   });
 }
 
@@ -104,14 +107,19 @@ function appExit(env: MainModeEnv, services: Services): (() => void) | undefined
     });
 }
 
+type Apart<Before, One> = One & { readonly [Name in keyof Before & keyof One]: never };
+/** Joins records. A name that two of them have doesn't compile: one would hide the other without a word. */
+const joined = <A, B, C, D>(a: A, b: Apart<A, B>, c: Apart<A & B, C>, d: Apart<A & B & C, D>): A & B & C & D => ({
+  ...a,
+  ...b,
+  ...c,
+  ...d,
+});
+
 function gatherMain(env: MainModeEnv, services: Services, backButtonClicked: Event<void>): Main {
   const { staffInfo, backend, device, userStorage, globalStorage } = env;
   const { stores, showMessage, vekCaller } = services;
   return {
-    ...env,
-    ...staffInfo,
-    ...stores,
-    ...services,
     tz: staffInfo.timezone,
     isMobileDevice: device.isMobileDevice,
     now: nowUTCTime,
@@ -136,6 +144,7 @@ function gatherMain(env: MainModeEnv, services: Services, backButtonClicked: Eve
     isMapDisplayed: newRef(false),
     settingsAttentionRequired: takeawayAttention(services.takeaway),
     onAppExit: appExit(env, services),
+    ...joined(env, staffInfo, stores, services), // at the end, so that a name from above doesn't compile either
   };
 }
 
@@ -175,9 +184,15 @@ function staffChanges({ backend, globalStorage, staffInfo, device, authToken }: 
 export function mainMode(env: MainModeEnv): Event<void> {
   const { staffInfo, device } = env;
   const services = startServices(env);
-  const { stores, trackEvent, syncAll } = services;
+  const { stores, trackEvent } = services;
   if (staffInfo.isOrderManager) stayAwakeInBackground(device);
-  handlePauseResume({ device, trackEvent, onPause: stores.onPause, onResume: stores.onResume, syncAll });
+  handlePauseResume({
+    device,
+    trackEvent,
+    onPause: stores.onPause,
+    onResume: stores.onResume,
+    syncAll: () => syncAll(services),
+  });
   followConnection(services);
 
   const backButtonClicked = openBackButton(env, services);

@@ -1,21 +1,21 @@
 import { expect, test } from "vitest";
 import { runCleanupScope } from "../../core/environment.ts";
+import { standIn } from "../../core/standIn.fixture.ts";
 import { memoryStorage } from "../../core/storage.ts";
 import { addMilliseconds, UTCTime } from "../../core/utcTime.ts";
+import { constDyn } from "../../fennic/dynamic.ts";
 import { newRootEvent } from "../../fennic/event.ts";
 import { newRef } from "../../fennic/ref.ts";
-import { OrderId, RestaurantId } from "../../model/ids.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
-import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
+import { emptyOrderStore } from "../../stores/orderStore.ts";
+import { testOrder } from "../../stores/scriptedLiveData.fixture.ts";
 import type { Route } from "../routes/route.ts";
 import { makeGlobalInfo } from "./makeGlobalInfo.ts";
 import type { GlobalInfoEnv } from "./makeGlobalInfo.ts";
 
 const noon = UTCTime("2024-03-05T12:00Z");
 const hour = 3_600_000;
-const restaurantId = RestaurantId(7);
-const order = (id: number, age = 0): OrderInfo =>
-  ({ id: OrderId(id), restaurantId, updatedAt: addMilliseconds(noon, -age * hour) }) as OrderInfo;
+const order = (id: number, age = 0): OrderInfo => testOrder(id, { updatedAt: addMilliseconds(noon, -age * hour) });
 const idsOf = (orders: readonly OrderInfo[]): readonly number[] => orders.map(({ id }) => id);
 
 function start(userStorage = memoryStorage()) {
@@ -25,20 +25,26 @@ function start(userStorage = memoryStorage()) {
   const arrival = newRootEvent<readonly OrderInfo[]>();
   const visited: Route[] = [];
   const go = (route: Route): void => void visited.push(route);
-  const env = {
+  const env: GlobalInfoEnv = {
     staffInfo: { isOrderManager: true },
-    stores: {
-      ...emptyGlobalInfo,
-      mErrorD: emptyGlobalInfo.mStoresErrorD,
-      orderStore: { incomingOrders: incoming.dynamic, externallyInvalidatedOrders: cancelled.dynamic },
-    },
-    router: { navigateForward: go, navigateLateral: go, shouldDisplayBackButton: newRef(true).dynamic, back() {} },
+    stores: standIn<GlobalInfoEnv["stores"]>("stores", {
+      mErrorD: constDyn(undefined),
+      orderStore: {
+        ...emptyOrderStore(),
+        incomingOrders: incoming.dynamic,
+        externallyInvalidatedOrders: cancelled.dynamic,
+      },
+    }),
+    router: standIn<GlobalInfoEnv["router"]>("router", {
+      navigateForward: go,
+      shouldDisplayBackButton: constDyn(true),
+    }),
     newIncomingOrders: arrival.event,
     userStorage,
     currentTime: currentTime.dynamic,
-    drawerOpened: newRef(false).dynamic,
+    drawerOpened: constDyn(false),
     openMenu() {},
-  } as unknown as GlobalInfoEnv;
+  };
   const [info] = runCleanupScope(() => makeGlobalInfo(env));
   return { info, incoming, cancelled, currentTime, arrive: arrival.fire, visited, userStorage };
 }
@@ -58,7 +64,10 @@ test("new orders show until somebody puts them off, and again with the next one"
   arrive([order(2)]);
   expect(isShown()).toBe(true);
   info.goToIncomingOrders();
-  expect(visited).toEqual([{ tag: "IncomingOrderDetails", orderId: 1, restaurantId }, { tag: "IncomingOrderList" }]);
+  expect(visited).toEqual([
+    { tag: "IncomingOrderDetails", orderId: 1, restaurantId: 42 },
+    { tag: "IncomingOrderList" },
+  ]);
 });
 
 test("an order cancelled from outside shows for a day, or until it has been seen, also after a restart", () => {
@@ -69,7 +78,7 @@ test("an order cancelled from outside shows for a day, or until it has been seen
   currentTime.write(addMilliseconds(noon, 2 * hour));
   expect(shown()).toEqual([2]);
   info.goToExternallyRejectedOrders();
-  expect(visited).toEqual([{ tag: "IncomingOrderDetails", orderId: 2, restaurantId }]);
+  expect(visited).toEqual([{ tag: "IncomingOrderDetails", orderId: 2, restaurantId: 42 }]);
   info.dismissExternallyRejectedOrderNotification();
   expect(shown()).toEqual([]);
   cancelled.write([order(2, 1), order(4)]);

@@ -1,16 +1,16 @@
 import type { Storage } from "../../core/storage.ts";
-import { array, record } from "../../core/schema.ts";
-import type { TypeOf } from "../../core/schema.ts";
-import { addMilliseconds, UTCTime } from "../../core/utcTime.ts";
+import { addMilliseconds } from "../../core/utcTime.ts";
+import type { UTCTime } from "../../core/utcTime.ts";
 import { combine } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import type { Event } from "../../fennic/event.ts";
 import { persistentRef } from "../../fennic/persistent.ts";
 import { newRefWithUpdates } from "../../fennic/ref.ts";
-import { OrderId } from "../../model/ids.ts";
 import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import type { SeenOrder } from "../../model/orders/seenOrder.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { userItems } from "../../model/storedItems.ts";
 import type { Stores } from "../../stores/newStores.ts";
 import type { GlobalInfo } from "../../ui/globalInfo.ts";
 import type { Route } from "../routes/route.ts";
@@ -28,14 +28,12 @@ export interface GlobalInfoEnv {
   readonly openMenu: () => void;
 }
 
-const seenOrder = record({ orderId: OrderId, updatedAt: UTCTime });
-type SeenOrder = TypeOf<typeof seenOrder>;
 const day = 86_400_000;
 const isRecent = (updatedAt: UTCTime, now: UTCTime): boolean => addMilliseconds(updatedAt, day) > now;
 
 /** Orders cancelled from outside within the last day, until somebody has seen them. */
 function cancelledOrders({ stores, userStorage, currentTime }: GlobalInfoEnv) {
-  const seen = persistentRef<readonly SeenOrder[]>(array(seenOrder), userStorage, "seenExternallyRejectedOrders", []);
+  const seen = persistentRef(userItems.seenExternallyRejectedOrders, userStorage);
   const shown = combine(
     stores.orderStore.externallyInvalidatedOrders,
     seen.dynamic,

@@ -4,10 +4,11 @@ import type { UTCTime } from "../../core/utcTime.ts";
 import { subscribeEvent } from "../../fennic/event.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { testOrder } from "../../stores/scriptedLiveData.fixture.ts";
 import { newIncomingOrdersEvent } from "./orderStages.ts";
 
 test("new are the orders that are younger than all that waited before", () => {
-  const order = (orderedAt?: number) => ({ orderedAt: orderedAt as UTCTime | undefined }) as OrderInfo;
+  const order = (orderedAt?: number) => testOrder(1, { orderedAt: orderedAt as UTCTime | undefined });
   const incoming = newRef<readonly OrderInfo[]>([order(10), order(20)]);
   const seen: (number | undefined)[][] = [];
   const [, end] = runCleanupScope(() =>

@@ -1,7 +1,6 @@
 import { onCleanup } from "../../core/environment.ts";
 import { debugLog } from "../../core/log.ts";
 import { exposeDebugAction } from "../../core/pageHooks.ts";
-import { bool } from "../../core/schema.ts";
 import { startTask } from "../../core/task.ts";
 import { hostTimer } from "../../core/timer.ts";
 import type { TrackEvent } from "../../core/timeTrace.ts";
@@ -30,10 +29,10 @@ import { persistentRef } from "../../fennic/persistent.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { Ref } from "../../fennic/ref.ts";
 import { tickEvery } from "../../fennic/tickEvery.ts";
-import { AutoTripsMode, DeliveryJobFilter } from "../../model/delivery/deliverySettings.ts";
 import { DeviceId } from "../../model/ids.ts";
 import type { DeliveryJobId } from "../../model/ids.ts";
 import { hasPermission } from "../../model/staff/permissions.ts";
+import { userItems } from "../../model/storedItems.ts";
 import { initVekCaller } from "../../stores/callerIdentification.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
 import { deliveryPart } from "../../stores/deliveryStore.ts";
@@ -110,7 +109,7 @@ function autostartSetting({
   userStorage,
 }: MainModeEnv): Ref<boolean> | undefined {
   if (!enable) return undefined;
-  const setting = persistentRef(bool, userStorage, "enableAutostart", true);
+  const setting = persistentRef(userItems.enableAutostart, userStorage);
   forEachDyn((isOn) => startTask((signal) => enable(isOn, signal)), setting.dynamic);
   return setting;
 }
@@ -266,7 +265,7 @@ export function startServices(env: MainModeEnv) {
     timer: hostTimer,
   });
   const mEnableAutostart = autostartSetting(env);
-  const enableSounds = persistentRef(bool, userStorage, "enableSounds", true);
+  const enableSounds = persistentRef(userItems.enableSounds, userStorage);
   const vekCaller = initVekCaller({ device, storage: userStorage, backend, restaurants });
 
   forEachDyn((route) => trackEvent("vek:change_route", [["route", Route.show(route)]]), router.currentRoute);
@@ -275,7 +274,7 @@ export function startServices(env: MainModeEnv) {
   announceOrders(env, running);
   const newIncomingOrders = noteOrderStages(stores.orderStore, trackEvent);
 
-  const drawerOpened = persistentRef(bool, userStorage, "drawerOpened", drawerOpenedDefault());
+  const drawerOpened = persistentRef({ ...userItems.drawerOpened, initial: drawerOpenedDefault() }, userStorage);
   const openMenu = (): void => drawerOpened.modify((isOpen) => !isOpen);
   const globalInfo = makeGlobalInfo({
     staffInfo,
@@ -292,7 +291,6 @@ export function startServices(env: MainModeEnv) {
   return {
     owedPrintouts: newOwedPrintouts(userStorage, nowUTCTime),
     stores,
-    syncAll: () => startTask(stores.syncAll),
     fiscalizationSettings,
     fiscal,
     deviceSetup: newDeviceSetup({ device, backend, staffInfo, use: terminalUse(print, vekCaller) }),
@@ -312,8 +310,8 @@ export function startServices(env: MainModeEnv) {
     drawerOpened,
     openMenu,
     globalInfo,
-    deliveryJobFilter: persistentRef<DeliveryJobFilter>(DeliveryJobFilter, userStorage, "filter", { tag: "Today" }),
-    autoTrips: persistentRef<AutoTripsMode>(AutoTripsMode, userStorage, "autoTrips", { tag: "OnlyAuto" }),
+    deliveryJobFilter: persistentRef(userItems.filter, userStorage),
+    autoTrips: persistentRef(userItems.autoTrips, userStorage),
     deliveryJobsSelection: jobsSelection(stores),
   };
 }

@@ -8,6 +8,7 @@ import { SortedSet } from "../../core/sortedMap.ts";
 import { string, unsafeDecode } from "../../core/schema.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
 import { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { deviceItems } from "../../model/storedItems.ts";
 import { refreshStaffInfo, staffCrashTags } from "./staffInfo.ts";
 
 beforeEach(() => void ["log", "error"].map((name) => vi.spyOn(console, name as "log").mockImplementation(() => {})));
@@ -18,13 +19,13 @@ const staffInfo = staffInfoOf(world, world.staff.all()[0]!);
 
 async function refreshWith(answer: Result<StaffInfo, JsonRpcCallError>, isLoggedIn = true) {
   const globalStorage = memoryStorage();
-  writeStorageItem(StaffInfo, globalStorage, "staffInfo", staffInfo);
+  writeStorageItem(deviceItems.staffInfo, globalStorage, staffInfo);
   const restart = vi.fn<() => void>();
   const backend = { getStaffInfo: () => Promise.resolve(answer) };
   const deviceInfo = idleDevice.getDeviceInfo();
   const refresh = { backend, globalStorage, staffInfo, deviceInfo, isLoggedIn: () => isLoggedIn, restart };
   await refreshStaffInfo(refresh, new AbortController().signal);
-  return { restarts: restart.mock.calls.length, stored: readStorageItemMaybe(StaffInfo, globalStorage, "staffInfo") };
+  return { restarts: restart.mock.calls.length, stored: readStorageItemMaybe(deviceItems.staffInfo, globalStorage) };
 }
 /** The same record read once more. */
 const again = unsafeDecode(StaffInfo, StaffInfo.encode(staffInfo));

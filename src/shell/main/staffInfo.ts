@@ -7,6 +7,7 @@ import type { CrashReportTags } from "../../device/crashReports.ts";
 import { allDevelopmentFeatures, hasDevelopmentFeature } from "../../model/staff/permissions.ts";
 import type { DeviceInfo } from "../../model/staff/sessionRequests.ts";
 import { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { deviceItems } from "../../model/storedItems.ts";
 
 /** Who was working, for the crash reports. A line break would have the service drop the whole tag. */
 export function staffCrashTags(staff: StaffInfo): CrashReportTags {
@@ -48,11 +49,11 @@ export async function refreshStaffInfo(refresh: StaffRefresh, signal: AbortSigna
   if (answer.ok) {
     if (equal(StaffInfo, answer.value, staffInfo)) return console.log("StaffInfo unchanged");
     console.log("StaffInfo changed, restarting MainMode...");
-    writeStorageItem(StaffInfo, globalStorage, "staffInfo", answer.value);
+    writeStorageItem(deviceItems.staffInfo, globalStorage, answer.value);
     return restart();
   }
   if (answer.error.tag === "UnexpectedStatus" && answer.error.contents === 401) {
-    removeStorageItem(globalStorage, "staffInfo");
+    removeStorageItem(deviceItems.staffInfo, globalStorage);
     return restart();
   }
   console.error(`refreshStaffInfo failed: ${showJsonRpcCallError(answer.error)}`);

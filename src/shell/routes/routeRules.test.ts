@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { StaffId } from "../../model/ids.ts";
+import type { DevelopmentFeature, Permission } from "../../model/staff/permissions.ts";
 import type { RestaurantInfo, StaffInfo } from "../../model/staff/staffInfo.ts";
+import { testRestaurant, testStaff } from "../../model/staff/testStaff.fixture.ts";
 import { everyRoute } from "./everyRoute.fixture.ts";
 import type { Route } from "./route.ts";
 import { backActionOfRoute, canAccessRoute, initialRoute, navigationItemForRoute } from "./routeRules.ts";
@@ -10,17 +12,17 @@ interface Person {
   /** Each stands for a restaurant where only this is switched on. */
   readonly restaurants?: readonly Flags<RestaurantInfo>[];
   readonly roles?: readonly Flags<StaffInfo>[];
-  readonly permissions?: readonly string[];
-  readonly features?: readonly string[];
+  readonly permissions?: readonly Permission[];
+  readonly features?: readonly DevelopmentFeature[];
 }
 const person = ({ restaurants = [], roles = [], permissions = [], features = [] }: Person): StaffInfo =>
-  ({
+  testStaff({
     staffId: StaffId(40), // whom the routes of `everyRoute` name
-    permissions: new Set(permissions),
-    developmentFeatures: new Set(features),
-    restaurants: restaurants.map((name) => ({ [name]: true })),
+    permissions,
+    developmentFeatures: features,
+    restaurants: restaurants.map((name) => testRestaurant({ [name]: true })),
     ...Object.fromEntries(roles.map((role) => [role, true])),
-  }) as unknown as StaffInfo;
+  });
 
 /** The screen with what its rules look at: "Trips MyTrips", "StaffReport own". */
 function named(route: Route): string {
@@ -51,7 +53,7 @@ const deliveries = [
   "DriverSettlements",
   "DriverSettlements own",
 ];
-const billing = ["BillingAgent_SalesReport", "BillingAgent_CategoryReport"];
+const billing = ["BillingAgent_SalesReport", "BillingAgent_CategoryReport"] as const;
 
 test.each<{ who: string; is: Person; starts: string; opens: readonly string[] }>([
   { who: "nobody in particular", is: {}, starts: "Help", opens: [] },

@@ -1,6 +1,6 @@
 import { jobExternalCourierJobId, jobsOfOrder, jobTripId } from "../../features/delivery/jobs.ts";
 import { incomingOrderDetailsPage } from "../../features/orders/details/orderPage.ts";
-import type { OrderCourier, OrderDeliveryStatus } from "../../features/orders/orderDetailsView.ts";
+import type { OrderCourier, OrderDeliveryStatus } from "../../features/orders/orderDelivery.ts";
 import { combine } from "../../fennic/dynamic.ts";
 import type { DeliveryJobInfo } from "../../model/delivery/deliveryJob.ts";
 import type { ExternalCourierJob } from "../../model/delivery/externalCourier.ts";

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { UnauthBackend } from "../../backend/backend.ts";
+import { standIn } from "../../core/standIn.fixture.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
 import { subscribeEvent } from "../../fennic/event.ts";
 import { build } from "../../ui/testPage.fixture.ts";
@@ -18,14 +19,14 @@ function open(hash = "") {
     await new Promise<void>((resolve) => (letThrough = resolve));
     return isOnline ? ({ ok: true, value: answer } as const) : ({ ok: false, error: "NetworkError" } as const);
   };
-  const backend = {
+  const backend = standIn<UnauthBackend>("backend", {
     loginWithPhoneNumber: ({ phoneNumber }) =>
       answered(phoneNumber, { tag: "LoginWithPhoneNumberSuccess", phoneNumber: `+48 ${phoneNumber}` }),
     loginWithAuthCode: ({ code }) =>
       code === "123456"
         ? answered(code, { tag: "LoginWithAuthCodeSuccess", authToken: "token" })
         : answered(code, { tag: "LoginWithAuthCodeFailure" }),
-  } as Partial<UnauthBackend> as UnauthBackend;
+  });
   const url = "https://backend.example.com";
   const env = {
     backend,

@@ -14,6 +14,7 @@ import { mdcTextField, requiredSignClass } from "../../form/mdcTextField.ts";
 import type { SimpleFormField } from "../../form/simpleField.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateMarkup, translateText } from "../../i18n/texts.ts";
+import { deviceItems } from "../../model/storedItems.ts";
 import { autofocus, disabledWhen } from "../../ui/attributes.ts";
 import { mdcTextButton, submitButton } from "../../ui/buttons.ts";
 import { makeSimpleDialog } from "../../ui/dialog.ts";
@@ -57,7 +58,7 @@ export interface LoginViewState extends Backends, Pick<AppConfig, "securityPolic
 }
 
 function selectBackendUrl(url: string): void {
-  localStorageBackend().setRawItem("backendUrlOverride", url);
+  localStorageBackend().setRawItem(deviceItems.backendUrlOverride.key, url);
   window.location.reload();
 }
 

@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createWorld } from "../../../sim/seed.ts";
 import { staffInfoOf } from "../../../sim/world.ts";
-import { memoryStorage, subStorage, writeStorageItem } from "../../core/storage.ts";
+import { memoryStorage, subStorage } from "../../core/storage.ts";
 import type { Attr } from "../../core/timeTrace.ts";
+import { StaffId } from "../../model/ids.ts";
 import { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { userStorageItem } from "../../model/storedItems.ts";
 import { startupFlow } from "./startupFlow.ts";
 import { migrateUserStorageKeys } from "./userStorage.ts";
 
@@ -85,9 +87,10 @@ test("the device's old settings go to the first person who has none, and to nobo
   storage.setRawItem("filter", "not JSON");
   storage.setRawItem("tileLayout", '"old"');
   storage.setRawItem("deviceId", "abc");
-  subStorage("user_1", storage).setRawItem("tileLayout", '"own"');
-  const first = (await start(storage, [anna])).session.userStorage;
-  expect(["cartState", "filter", "tileLayout"].map(first.getRawItem)).toEqual(['{"items":[1]}', undefined, '"own"']);
+  subStorage(userStorageItem(StaffId(1)), storage).setRawItem("tileLayout", '"own"');
+  const kept = (id: number) => (key: string) => subStorage(userStorageItem(StaffId(id)), storage).getRawItem(key);
+  await start(storage, [anna]);
+  expect(["cartState", "filter", "tileLayout"].map(kept(1))).toEqual(['{"items":[1]}', undefined, '"own"']);
   expect(["cartState", "filter", "tileLayout", "deviceId"].map(storage.getRawItem)).toEqual([
     undefined,
     "not JSON",
@@ -95,14 +98,14 @@ test("the device's old settings go to the first person who has none, and to nobo
     "abc",
   ]);
   storage.removeRawItem("authToken");
-  const second = (await start(storage, [ola])).session.userStorage;
-  expect(second.getRawItem("cartState")).toBeUndefined();
+  await start(storage, [ola]);
+  expect(kept(2)("cartState")).toBeUndefined();
 });
 
 test("a store that is full keeps nobody from working, and loses nothing", () => {
   vi.spyOn(console, "error").mockImplementationOnce(() => {});
   const storage = memoryStorage();
-  writeStorageItem(StaffInfo, storage, "cartState", anna);
+  storage.setRawItem("cartState", "{}");
   const full = {
     ...memoryStorage(),
     setRawItem() {

@@ -3,7 +3,8 @@ import { readStorageItemMaybe, removeStorageItem } from "../../core/storage.ts";
 import type { Storage } from "../../core/storage.ts";
 import type { TrackEvent } from "../../core/timeTrace.ts";
 import { storeOrLog } from "../../fennic/persistent.ts";
-import { StaffInfo } from "../../model/staff/staffInfo.ts";
+import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import { deviceItems } from "../../model/storedItems.ts";
 import { readAuthToken, removeAuthToken, writeAuthToken } from "./authToken.ts";
 import { openUserStorage } from "./userStorage.ts";
 
@@ -23,7 +24,7 @@ export interface StaffSession {
   readonly userStorage: Storage;
 }
 
-const staffKey = "staffInfo";
+const staffItem = deviceItems.staffInfo;
 
 async function obtainToken({ storage, trackEvent }: StartupFlowEnv, pages: StartupPages, signal: AbortSignal) {
   const stored = readAuthToken(storage);
@@ -31,7 +32,7 @@ async function obtainToken({ storage, trackEvent }: StartupFlowEnv, pages: Start
   if (stored !== undefined) return stored;
   const token = await pages.login(signal);
   // What is stored belongs to whoever was here before; it goes first, so that no reload can pair it with the new token.
-  if (storage.getRawItem(staffKey) !== undefined) removeStorageItem(storage, staffKey);
+  if (storage.getRawItem(staffItem.key) !== undefined) removeStorageItem(staffItem, storage);
   writeAuthToken(storage, token);
   trackEvent("vek:login:save_auth_token", []);
   return token;
@@ -40,9 +41,11 @@ async function obtainToken({ storage, trackEvent }: StartupFlowEnv, pages: Start
 async function logIn(env: StartupFlowEnv, pages: StartupPages, signal: AbortSignal): Promise<StaffSession | undefined> {
   const { storage, trackEvent } = env;
   const authToken = await obtainToken(env, pages, signal);
-  const cached = readStorageItemMaybe(StaffInfo, storage, staffKey);
+  const cached = readStorageItemMaybe(staffItem, storage);
   if (!cached) {
-    debugLog(`Unable to decode staff info from local storage (key "${staffKey}"), loading staff info from backend`);
+    debugLog(
+      `Unable to decode staff info from local storage (key "${staffItem.key}"), loading staff info from backend`,
+    );
   }
   const staffInfo = cached ?? (await pages.loadStaffInfo(authToken, signal));
   trackEvent("vek:login:load_staff_info", [
@@ -51,10 +54,10 @@ async function logIn(env: StartupFlowEnv, pages: StartupPages, signal: AbortSign
   ]);
   if (!staffInfo) {
     removeAuthToken(storage);
-    removeStorageItem(storage, staffKey);
+    removeStorageItem(staffItem, storage);
     return undefined;
   }
-  storeOrLog(StaffInfo, storage, staffKey, staffInfo);
+  storeOrLog(staffItem, storage, staffInfo);
   return { staffInfo, authToken, userStorage: openUserStorage(storage, staffInfo.staffId) };
 }
 

@@ -2,40 +2,17 @@ import { json } from "../../core/containers.ts";
 import { readStorageItem, removeStorageItem, subStorage, writeStorageItem } from "../../core/storage.ts";
 import type { Storage } from "../../core/storage.ts";
 import type { StaffId } from "../../model/ids.ts";
-
-/** Settings and drafts that earlier versions kept for the whole device. */
-const formerlyGlobal = [
-  "cartState",
-  "enableSounds",
-  "filter",
-  "autoTrips",
-  "drawerOpened",
-  "draftOrder",
-  "delivery",
-  "enableVekCaller",
-  "forceCustomDeliveryPrice",
-  "tileLayout",
-  "orderSortBy",
-  "fiscalPrinter:connection",
-  "fiscalPrinter:autoPrintEnabled",
-  "fiscalPrinter:cashDrawerEnabled",
-  "fiscalPrinter:cashDrawerOpenTriggers",
-  "printer",
-  "print:printer",
-  "print:printer:electron",
-  "print:autoPrint",
-  "print:numCopiesKey",
-  "lastPrinterAddress",
-];
+import { formerDeviceKeys, userStorageItem } from "../../model/storedItems.ts";
 
 /** Moves each key that the person has no value for; the next person then doesn't find it any more. */
 export function migrateUserStorageKeys(globalStorage: Storage, userStorage: Storage): void {
-  for (const key of formerlyGlobal) {
-    const value = readStorageItem(json, globalStorage, key);
-    if (!value.ok || readStorageItem(json, userStorage, key).ok) continue;
+  for (const key of formerDeviceKeys) {
+    const item = { key, schema: json };
+    const value = readStorageItem(item, globalStorage);
+    if (!value.ok || readStorageItem(item, userStorage).ok) continue;
     try {
-      writeStorageItem(json, userStorage, key, value.value);
-      removeStorageItem(globalStorage, key);
+      writeStorageItem(item, userStorage, value.value);
+      removeStorageItem(item, globalStorage);
     } catch (error) {
       console.error(error); // a full store must not keep anybody from working: the value stays where it is
     }
@@ -44,7 +21,7 @@ export function migrateUserStorageKeys(globalStorage: Storage, userStorage: Stor
 
 /** What this person alone keeps on this device. */
 export function openUserStorage(globalStorage: Storage, staffId: StaffId): Storage {
-  const userStorage = subStorage(`user_${staffId}`, globalStorage);
+  const userStorage = subStorage(userStorageItem(staffId), globalStorage);
   migrateUserStorageKeys(globalStorage, userStorage);
   return userStorage;
 }

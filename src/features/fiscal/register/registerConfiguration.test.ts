@@ -2,14 +2,14 @@ import { afterEach, expect, test, vi } from "vitest";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { memoryStorage } from "../../../core/storage.ts";
 import { RestaurantId, VatId } from "../../../model/ids.ts";
-import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
+import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { wkfAuthConfiguration } from "./registerConfiguration.ts";
 
 afterEach(() => vi.restoreAllMocks());
 
 const key = "wkf:configuration";
 const old = { orgNip: "1", vendorDeviceId: "before", vendorId: "v0" };
-const restaurants = [{ id: RestaurantId(7) }, { id: RestaurantId(8) }] as unknown as readonly RestaurantInfo[];
+const restaurants = [7, 8].map((id) => testRestaurant({ id: RestaurantId(id) }));
 type Env = Parameters<typeof wkfAuthConfiguration>[0];
 
 function configure(changes: Partial<Env> = {}) {

@@ -1,13 +1,13 @@
 import type { Backend } from "../../../backend/backend.ts";
-import { optional } from "../../../core/schema.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { runLoggingFailure } from "../../../core/task.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { persistentRef } from "../../../fennic/persistent.ts";
 import type { Ref } from "../../../fennic/ref.ts";
-import { WkfAuth } from "../../../model/fiscal/fiscalConnection.ts";
+import type { WkfAuth } from "../../../model/fiscal/fiscalConnection.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
+import { userItems } from "../../../model/storedItems.ts";
 import { scopedTasks } from "../../../stores/scopedTasks.ts";
 
 interface WkfConfigurationEnv {
@@ -35,7 +35,7 @@ async function fetchWkfConfig(
  */
 export function wkfAuthConfiguration(env: WkfConfigurationEnv): Dynamic<WkfAuth | undefined> {
   if (!env.staffInfo.isOrderManager || !env.fiscalizationEnabled) return constDyn(undefined);
-  const auth = persistentRef(optional(WkfAuth), env.userStorage, "wkf:configuration", undefined);
+  const auth = persistentRef(userItems["wkf:configuration"], env.userStorage);
   scopedTasks()((signal) => runLoggingFailure((running) => fetchWkfConfig(env, auth, running), signal));
   return auth.dynamic;
 }

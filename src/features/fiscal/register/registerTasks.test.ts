@@ -12,7 +12,8 @@ import { idleDevice } from "../../../device/mobileDevice.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { PrinterId } from "../../../model/ids.ts";
 import type { ReceiptType } from "../../../model/orders/sideRecords.ts";
-import type { Printer, PrinterInfo } from "../../../model/printing/printer.ts";
+import type { PrinterInfo } from "../../../model/printing/printer.ts";
+import { testPrinter } from "../../../model/printing/testPrinter.fixture.ts";
 import { receiptOfOrder } from "../orderReceipt.ts";
 import { soldReceipts, sumsOnPaper } from "../receipts.fixture.ts";
 import type { SoldReceipt } from "../receipts.fixture.ts";
@@ -50,7 +51,7 @@ interface Setup extends Partial<Pick<RegisterEnv["connection"], "auth" | "nonFis
 }
 /** "done", or what staff see. */
 function run(task: (link: RegisterLink) => Promise<unknown>, { info, ...connection }: Setup = {}): Promise<string> {
-  const printer = { info: info ?? kitchenInfo(48) } as Printer;
+  const printer = testPrinter(1, { info: info ?? kitchenInfo(48) });
   const env: RegisterEnv = {
     connection: {
       tag: "WKF",

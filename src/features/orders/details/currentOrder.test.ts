@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
-import { utcTimeZone } from "../../../core/localDateTime.ts";
+import { standIn } from "../../../core/standIn.fixture.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { OrdersUpdate } from "../../../model/liveData.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
+import { testStaff } from "../../../model/staff/testStaff.fixture.ts";
 import { emptyOrderStore, newOrderStore } from "../../../stores/orderStore.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
 import { orderPlaced, scriptedLiveData } from "../../../stores/scriptedLiveData.fixture.ts";
@@ -20,7 +20,7 @@ const settled = (): Promise<void> => new Promise((resolve) => void setTimeout(re
 
 function follow(orderStore: OrderStore) {
   const getOrderDetails = vi.fn<Backend["getOrderDetails"]>(async () => ({ ok: true, value: { order: order() } }));
-  const backend = { getOrderDetails } as Partial<Backend> as Backend;
+  const backend = standIn<Backend>("backend", { getOrderDetails });
   const { id: orderId, restaurantId } = order();
   const [current, end] = runCleanupScope(() => currentOrder({ backend, orderStore }, { orderId, restaurantId }));
   return { ...current, getOrderDetails, end };
@@ -28,12 +28,11 @@ function follow(orderStore: OrderStore) {
 
 function liveStore() {
   const live = scriptedLiveData();
-  const staffInfo = { timezone: utcTimeZone, startOfDayOffset: 0, developmentFeatures: new Set() };
   const [orderStore] = runCleanupScope(() =>
     newOrderStore({
       ...live.source,
-      backend: { getOrderDetails: vi.fn<Backend["getOrderDetails"]>() },
-      staffInfo: staffInfo as Partial<StaffInfo> as StaffInfo,
+      backend: standIn<Backend>("backend", {}),
+      staffInfo: testStaff(),
       currentTimeD: constDyn(UTCTime("2025-03-10T12:00Z")),
     }),
   );

@@ -5,8 +5,8 @@ import { StaffId } from "../../../model/ids.ts";
 import type { Invalidation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { decided } from "../../../stores/scriptedLiveData.fixture.ts";
-import { find, texts } from "../../../ui/testPage.fixture.ts";
-import { noon, openPage, openPageAs, press, waiting } from "./orderPage.fixture.ts";
+import { find, press, texts } from "../../../ui/testPage.fixture.ts";
+import { noon, openPage, openPageAs, waiting } from "./orderPage.fixture.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());
@@ -79,14 +79,14 @@ test("on a shared account each try needs a PIN", async () => {
 });
 
 test("a cancellation that got no answer is printed once the live data show it; who has left learns of the failure", async () => {
-  const { invalidateOrder, page, printOrderChange, showMessage, update } = openPage(accepted());
+  const { invalidateOrder, leave, printOrderChange, showMessage, update } = openPage(accepted());
   invalidateOrder.mockResolvedValue(offline);
   press(entry);
   await enter(reason);
   submit();
   await vi.waitFor(() => expect(notices()).toContain(failed));
   submit();
-  page.replace(() => {});
+  leave();
   await vi.waitFor(() => expect(showMessage.mock.calls).toEqual([[`A17: ${failed}`]]));
   update(accepted({ invalidation, state: "Cancelled" }));
   await vi.waitFor(() => expect(printOrderChange).toHaveBeenCalledTimes(1));

@@ -8,8 +8,8 @@ import { StaffId } from "../../../model/ids.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { ConfirmOrderResult } from "../../../model/orders/orderInfo.ts";
 import { decided } from "../../../stores/scriptedLiveData.fixture.ts";
-import { find, texts } from "../../../ui/testPage.fixture.ts";
-import { confirmed, noon, openPage, press, waiting } from "./orderPage.fixture.ts";
+import { find, press, texts } from "../../../ui/testPage.fixture.ts";
+import { confirmed, noon, openPage, waiting } from "./orderPage.fixture.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());
@@ -39,17 +39,17 @@ test("an order is accepted as soon as the backend says so, whatever becomes of i
 });
 
 test("an answer that comes after the page was left still counts, but leads nowhere", async () => {
-  const { confirmOrder, orderConfirmed, orderStore, page, printOrder, trackEvent } = openPage(waiting());
+  const { confirmOrder, orderConfirmed, orderStore, leave, printOrder, trackEvent } = openPage(waiting());
   let send = (): void => {};
   confirmOrder.mockReturnValue(new Promise((resolve) => (send = () => resolve(answer(confirmed)))));
   press("[testid=accept]");
   press("[testid=acceptConfirm]");
   expect(texts(".footer-fixed [role=progressbar]")).toHaveLength(1);
-  page.replace(() => {});
+  leave();
   send();
   await vi.waitFor(() => expect(trackEvent).toHaveBeenCalled());
   expect(orderStore.incomingOrders.read()).toEqual([]);
-  expect(printOrder).toHaveBeenCalledTimes(1);
+  await vi.waitFor(() => expect(printOrder).toHaveBeenCalledTimes(1));
   expect(orderConfirmed).not.toHaveBeenCalled();
 });
 
@@ -83,11 +83,11 @@ test.each(refusals)("no success is shown when %s", async (_, refusal, message, i
 });
 
 test("who has left the page of an order learns that it isn't accepted", async () => {
-  const { confirmOrder, page, showMessage } = openPage(waiting());
+  const { confirmOrder, leave, showMessage } = openPage(waiting());
   confirmOrder.mockResolvedValue({ ok: false, error: "offline" });
   press("[testid=accept]");
   press("[testid=acceptConfirm]");
-  page.replace(() => {});
+  leave();
   await vi.waitFor(() => expect(showMessage.mock.calls).toEqual([[`A17: ${failed}`]]));
 });
 
@@ -106,8 +106,8 @@ test("a call that the browser had to repeat finds its own decision: the order is
   );
   press("[testid=accept]");
   press("[testid=acceptConfirm]");
-  await vi.waitFor(() => expect(orderConfirmed).toHaveBeenCalledTimes(1));
-  expect([content(), printOrder.mock.calls.length]).toEqual([[], 1]);
+  await vi.waitFor(() => expect(printOrder).toHaveBeenCalledTimes(1));
+  expect([content(), orderConfirmed.mock.calls.length]).toEqual([[], 1]);
 });
 
 test("what the same person has accepted at another terminal isn't printed again here", async () => {
@@ -124,7 +124,7 @@ test("what the same person has accepted at another terminal isn't printed again 
 
 test("an order whose acceptance got no answer still gets its one ticket, once the live data say it was taken", async () => {
   const requested = inHours(3); // each try sends the same time
-  const { confirmOrder, page, printOrder, update } = openPage(waiting({ requestedFulfillmentTime: requested }));
+  const { confirmOrder, leave, printOrder, update } = openPage(waiting({ requestedFulfillmentTime: requested }));
   confirmOrder.mockResolvedValue({ ok: false, error: "offline" });
   for (const tries of [1, 2]) {
     press("[testid=accept]");
@@ -132,7 +132,7 @@ test("an order whose acceptance got no answer still gets its one ticket, once th
     await vi.waitFor(() => expect(content()).toEqual([failed]));
     expect(confirmOrder).toHaveBeenCalledTimes(tries);
   }
-  page.replace(() => {});
+  leave();
   update(waiting({ requestedFulfillmentTime: requested }));
   expect(printOrder).not.toHaveBeenCalled();
   const confirmation = stored(confirmOrder.mock.calls[0]![0]);
@@ -174,7 +174,7 @@ test.each([
   press("[testid=acceptConfirm]");
   await vi.waitFor(() => expect(orderConfirmed).toHaveBeenCalledTimes(1));
   expect(confirmOrder.mock.calls[0]![0].confirmationStatus).toEqual({ tag: "Accepted", deliveryTime: requested });
-  expect(printOrder).toHaveBeenCalledTimes(tickets);
+  await vi.waitFor(() => expect(printOrder).toHaveBeenCalledTimes(tickets));
 });
 
 test("whatever way a dialog was left, it opens again", async () => {

@@ -1,22 +1,19 @@
 import { vi } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
 import { handClock } from "../../../core/handClock.fixture.ts";
-import { TZLabel } from "../../../core/localDateTime.ts";
-import { memoryStorage } from "../../../core/storage.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
-import { newSlot } from "../../../fennic/dom/slot.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { OrdersUpdate } from "../../../model/liveData.ts";
 import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { ConfirmOrderResult, OrderInfo } from "../../../model/orders/orderInfo.ts";
-import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
+import type { StaffChanges } from "../../../model/staff/testStaff.fixture.ts";
 import { newOrderStore } from "../../../stores/orderStore.ts";
-import { newOwedPrintouts } from "../../../stores/owedPrintouts.ts";
 import { scriptedLiveData, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
-import { emptyGlobalInfo } from "../../../ui/globalInfo.ts";
-import { build } from "../../../ui/testPage.fixture.ts";
-import { appToolbar } from "../../../ui/toolbar.ts";
+import { actionLink } from "../../../ui/link.ts";
+import { build, buildPage } from "../../../ui/testPage.fixture.ts";
 import type { PrintService } from "../../printing/printService.ts";
+import { testSession } from "../../testSession.fixture.ts";
+import type { SessionChanges } from "../../testSession.fixture.ts";
 import type { OrderPageEnv } from "./currentOrder.ts";
 import { incomingOrderDetailsPage } from "./orderPage.ts";
 
@@ -29,23 +26,15 @@ export const waiting = (changes: Partial<OrderInfo> = {}): OrderInfo =>
     locale: "EN",
     ...changes,
   });
-const anna = {
-  timezone: TZLabel("Europe/Warsaw"),
-  startOfDayOffset: 0,
-  country: "PL",
-  developmentFeatures: new Set(),
-  permissions: new Set(),
-  restaurants: [],
-  staffId: 5,
-  username: "anna",
-} as unknown as StaffInfo;
 export const confirmed: ConfirmOrderResult = { tag: "Confirmed", status: true };
 
-/** The page of order 7, and everything it tells its surroundings. */
-export const openPage = (...held: readonly OrderInfo[]) => openPageAs({}, ...held);
+/** The page of order 7, and everything it tells its surroundings. The live data hold the given orders. */
+export const openPage = (...held: readonly OrderInfo[]) => openPageWith({}, ...held);
 /** The same for another member of the staff. */
-export function openPageAs(staff: Partial<StaffInfo>, ...held: readonly OrderInfo[]) {
-  const staffInfo = { ...anna, ...staff };
+export const openPageAs = (staffInfo: StaffChanges, ...held: readonly OrderInfo[]) =>
+  openPageWith({ staffInfo }, ...held);
+/** The same with more of the session: `{ backend: { archiveOrder } }`. */
+export function openPageWith({ backend, print, ...changes }: SessionChanges, ...held: readonly OrderInfo[]) {
   const clock = handClock(noon);
   const live = scriptedLiveData();
   const confirmOrder = vi.fn<Backend["confirmOrder"]>(async () => ({
@@ -59,47 +48,33 @@ export function openPageAs(staff: Partial<StaffInfo>, ...held: readonly OrderInf
   const orderConfirmed = vi.fn<OrderPageEnv["orderConfirmed"]>();
   const showMessage = vi.fn<OrderPageEnv["showMessage"]>();
   const trackEvent = vi.fn<OrderPageEnv["trackEvent"]>();
-  const backend = { confirmOrder, getOrderDetails, invalidateOrder } as Partial<Backend> as Backend;
-  const update = (...orders: readonly OrderInfo[]) => live.send("Orders", OrdersUpdate.encode({ orders }));
-  const [orderStore, page] = build(() => {
-    const store = newOrderStore({ ...live.source, backend, staffInfo, currentTimeD: constDyn(noon) });
-    if (held.length > 0) update(...held);
-    const env = {
-      ...clock,
-      backend,
-      deliveryStatuses: constDyn([]),
-      editOrder: () => {},
-      embedMapApiKey: "",
-      externalCourierJobInfoD: constDyn({
-        mDeliveryJobId: undefined,
-        mExternalCourierJob: undefined,
-        mExternalCourierJobId: undefined,
-      }),
-      globalInfo: emptyGlobalInfo,
-      isTablet: constDyn(true),
-      logAnalytics: () => {},
-      menuStore: { menusFull: constDyn(new Map([[waiting().restaurantId, emptyMenu]])) },
-      orderConfirmed,
-      orderStore: store,
-      owedPrintouts: newOwedPrintouts(memoryStorage(), clock.now),
-      print: { autoPrint: constDyn(true), printOrder, printOrderChange },
-      showMessage,
-      staffInfo,
-      trackEvent,
-    } as unknown as OrderPageEnv;
-    const slot = newSlot();
-    const { restaurantId, id: orderId } = waiting();
-    slot.replace(() => {
-      const { toolbar, body } = incomingOrderDetailsPage(env, { orderId, restaurantId });
-      appToolbar(toolbar!);
-      body();
-    });
-    return [store, slot] as const;
+  const session = testSession({
+    ...clock,
+    backend: { confirmOrder, getOrderDetails, invalidateOrder, ...backend },
+    menuStore: { menusFull: constDyn(new Map([[waiting().restaurantId, emptyMenu]])) },
+    print: { autoPrint: constDyn(true), printOrder, printOrderChange, ...print },
+    showMessage,
+    trackEvent,
+    ...changes,
   });
+  const update = (...orders: readonly OrderInfo[]) => live.send("Orders", OrdersUpdate.encode({ orders }));
+  const orderStore = build(() => newOrderStore({ ...session, ...live.source, currentTimeD: session.currentTime }));
+  if (held.length > 0) update(...held);
+  const env: OrderPageEnv = {
+    ...session,
+    orderStore,
+    orderConfirmed,
+    deliveryStatuses: constDyn([]),
+    editOrder: () => actionLink(() => {}),
+    externalCourierJobInfoD: constDyn({
+      mDeliveryJobId: undefined,
+      mExternalCourierJob: undefined,
+      mExternalCourierJobId: undefined,
+    }),
+  };
+  const { restaurantId, id: orderId } = waiting();
+  const leave = buildPage(() => incomingOrderDetailsPage(env, { orderId, restaurantId }));
   const told = { orderConfirmed, printOrder, printOrderChange, showMessage, trackEvent };
   const calls = { confirmOrder, getOrderDetails, invalidateOrder, ...told };
-  return { ...calls, clock, update, orderStore, page };
+  return { ...calls, clock, update, orderStore, leave };
 }
-
-export const press = (selector: string, place = 0): void =>
-  document.querySelectorAll<HTMLElement>(selector)[place]!.click();

@@ -3,11 +3,13 @@ import { unsafeDecode } from "../../../core/schema.ts";
 import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
+import type { Permission } from "../../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
+import { testRestaurant, testStaff } from "../../../model/staff/testStaff.fixture.ts";
 import { canEditOrder, canInvalidateOrder } from "./orderRules.ts";
 
-const staff = (...permissions: readonly string[]): StaffInfo =>
-  ({ isOrderManager: true, permissions: new Set(permissions), restaurants: [{ posEnabled: true }] }) as never;
+const staff = (...permissions: readonly Permission[]): StaffInfo =>
+  testStaff({ isOrderManager: true, permissions, restaurants: [testRestaurant({ posEnabled: true })] });
 
 test("an order of the till can be edited until it is on its way, has a receipt or an invoice that isn't ours to edit", () => {
   const draft = { ...unsafeDecode(OrderInfo, wholeOrder), hasOrderDraft: true, receiptInfo: undefined };

@@ -1,5 +1,4 @@
 import { expect, test, vi } from "vitest";
-import { TZLabel } from "../../../core/localDateTime.ts";
 import { memoryStorage } from "../../../core/storage.ts";
 import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
@@ -9,23 +8,16 @@ import { StaffId, TerminalId } from "../../../model/ids.ts";
 import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
+import { testStaff } from "../../../model/staff/testStaff.fixture.ts";
 import { newOwedPrintouts } from "../../../stores/owedPrintouts.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
+import { testSession } from "../../testSession.fixture.ts";
 import { acceptedConfirmation, isOwnDecision } from "./decision.ts";
 import { printOwed } from "./owedPrinting.ts";
-import type { OwedPrintingEnv } from "./owedPrinting.ts";
 
 const noon = UTCTime("2025-03-10T12:00Z");
 const inMinutes = (minutes: number): UTCTime => addMilliseconds(noon, minutes * 60_000);
-const staffInfo = {
-  restaurants: [],
-  staffId: StaffId(5),
-  startOfDayOffset: 0,
-  terminalId: TerminalId(31),
-  timezone: TZLabel("Europe/Warsaw"),
-  username: "anna",
-} as unknown as StaffInfo;
+const staffInfo = testStaff({ terminalId: TerminalId(31) });
 const sent = acceptedConfirmation({ confirmedAt: noon, staffInfo }, inMinutes(30));
 
 /** The program starts again; the calls before had no answer. */
@@ -35,19 +27,20 @@ function restart(live: Dynamic<OrderInfo | undefined>) {
   owedPrintouts.tickets.note("7", [sent]);
   owedPrintouts.cancellations.note("7", { old: waiting, reason: "Closed" });
   const printed: string[] = [];
-  const env = {
-    menuStore: { menusFull: constDyn(new Map([[waiting.restaurantId, emptyMenu]])) },
-    now: () => noon,
-    orderStore: { order: () => live },
-    owedPrintouts,
-    print: {
-      autoPrint: constDyn(true),
-      printOrder: async (_: unknown, { id }: OrderInfo) => void printed.push(`ticket ${id}`),
-      printOrderChange: async (change: { old: OrderInfo }) => void printed.push(`change ${change.old.id}`),
-    },
-    staffInfo,
-  } as unknown as OwedPrintingEnv;
-  printOwed(env);
+  printOwed(
+    testSession({
+      menuStore: { menusFull: constDyn(new Map([[waiting.restaurantId, emptyMenu]])) },
+      now: () => noon,
+      orderStore: { order: () => live },
+      owedPrintouts,
+      print: {
+        autoPrint: constDyn(true),
+        printOrder: async (_, { id }) => void printed.push(`ticket ${id}`),
+        printOrderChange: async ({ old }) => void printed.push(`change ${old.id}`),
+      },
+      staffInfo: { terminalId: TerminalId(31) },
+    }),
+  );
   return { printed, owedPrintouts };
 }
 

@@ -10,27 +10,11 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { OrderFormatSection } from "../../../model/printing/orderFormat.ts";
 import type { PrintCommand } from "../../../model/printing/printCommand.ts";
 import { Printables } from "../../../model/printing/printer.ts";
-import { elementsText } from "../render/textLayout.ts";
+import { printedLines } from "../printedLines.fixture.ts";
 import { orderPrintoutDocument, orderPrintoutForPrinter } from "./orderPrintout.ts";
 import type { OrderPrintoutConfig } from "./orderPrintout.ts";
 import { everySection, sampleConfig } from "./printout.fixture.ts";
 import { sampleOrder } from "./sampleOrder.ts";
-
-/** Each command as a line; "#" marks a big one. */
-function lineOf(command: PrintCommand): string {
-  switch (command.tag) {
-    case "Simple": {
-      const [style, elements] = command.contents.contents;
-      return (style.fontSize === "Double" ? "#" : "") + elementsText(elements);
-    }
-    case "Separator":
-      return "---";
-    case "SideBySide":
-      return `${elementsText(command.left)}|${elementsText(command.right)}`;
-    case "QRCode":
-      return `QR ${command.contents}`;
-  }
-}
 
 type Tag = OrderFormatSection["tag"];
 const small = { bold: false, size: "Small" } as const;
@@ -41,10 +25,12 @@ function onlySection(tag: Tag, changes: Partial<OrderPrintoutConfig> = {}): Orde
   return { ...sampleConfig, ...changes, orderFormat: { tag: "OrderFormat", sections } };
 }
 const printed = (tag: Tag, order: Partial<OrderInfo>, config?: Partial<OrderPrintoutConfig>): readonly string[] =>
-  orderPrintoutDocument(onlySection(tag, config), {
-    order: { ...sampleOrder, ...order },
-    mPreviousOrder: undefined,
-  }).map(lineOf);
+  printedLines(
+    orderPrintoutDocument(onlySection(tag, config), {
+      order: { ...sampleOrder, ...order },
+      mPreviousOrder: undefined,
+    }),
+  );
 
 const zero = moneyFromHundredths(0);
 const at = (areaId: number, pointName: string): Partial<OrderInfo> => ({
@@ -131,7 +117,7 @@ const line = (name: string, quantity = 1): ItemInfo => ({
 });
 const orderOf = (...items: readonly ItemInfo[]): OrderInfo => ({ ...sampleOrder, items: [items] });
 const shown = (document: readonly PrintCommand[]): readonly string[] =>
-  document.map(lineOf).filter((text) => text !== "" && !text.endsWith("zł"));
+  printedLines(document).filter((text) => text !== "" && !text.endsWith("zł"));
 
 test("the lines of an item", () => {
   const [pizza] = sampleOrder.items[3]!;
@@ -142,7 +128,7 @@ test("the lines of an item", () => {
   const description = { ...pizza.description, modifiers, productParts: [{ ...margherita!, category: undefined }] };
   const item = { ...pizza, description, note: "hot\nsliced", quantity: 2 };
   expect(
-    orderPrintoutDocument(onlySection("Items"), { order: orderOf(item), mPreviousOrder: undefined }).map(lineOf),
+    printedLines(orderPrintoutDocument(onlySection("Items"), { order: orderOf(item), mPreviousOrder: undefined })),
   ).toEqual([
     "---",
     "",

@@ -2,19 +2,27 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { handClock } from "../../../core/handClock.fixture.ts";
+import { standIn } from "../../../core/standIn.fixture.ts";
 import { memoryStorage } from "../../../core/storage.ts";
 import { AccountId } from "../../../core/uuid.ts";
 import { newRootDynamic } from "../../../fennic/dynamic.ts";
 import { newRootEvent } from "../../../fennic/event.ts";
-import { PrinterId } from "../../../model/ids.ts";
-import type { Printer } from "../../../model/printing/printer.ts";
+import { defaultStyle, textLines } from "../../../model/printing/printCommand.ts";
+import type { ScheduledPrintJob } from "../../../model/printing/printerRequests.ts";
+import { testPrinter } from "../../../model/printing/testPrinter.fixture.ts";
+import { printedLines } from "../printedLines.fixture.ts";
 import { startRemotePrintJobListeners } from "./printJobListener.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());
 
-const printerNamed = (id: number, name: string) => ({ id: PrinterId(id), name }) as unknown as Printer;
-const [kitchen, bar] = [printerNamed(1, "Kitchen"), printerNamed(2, "Bar")];
+const [kitchen, bar] = [testPrinter(1, { name: "Kitchen" }), testPrinter(2, { name: "Bar" })];
+const jobOf = (id: number, text: string): ScheduledPrintJob => ({
+  createdAt: handClock().now(),
+  id,
+  job: { tag: "PrintDocument", copies: 1, document: textLines(defaultStyle, text), title: undefined },
+  state: "Pending",
+});
 
 /** Listeners over a queue for each printer; everything they do is written down. A "stuck" job can't be deleted. */
 function listeners(queues: { readonly [printer: number]: string[] }, userStorage = memoryStorage()) {
@@ -23,12 +31,11 @@ function listeners(queues: { readonly [printer: number]: string[] }, userStorage
   const printers = newRootDynamic([kitchen]);
   const sync = newRootEvent<void>();
   const all = Object.values(queues).flat();
-  const getPrintJobs = async ({ printerId }: { readonly printerId: number }) => {
+  const getPrintJobs: Backend["getPrintJobs"] = async ({ printerId }) => {
     log.push(`poll ${printerId}`);
-    const jobs = (queues[printerId] ?? []).map((title) => ({ id: all.indexOf(title), job: { document: title } }));
-    return { ok: true, value: jobs };
+    return { ok: true, value: (queues[printerId] ?? []).map((title) => jobOf(all.indexOf(title), title)) };
   };
-  const deletePrintJobs = async ({ jobs: [job] }: { readonly jobs: readonly number[] }) => {
+  const deletePrintJobs: Backend["deletePrintJobs"] = async ({ jobs: [job] }) => {
     if (all[job!] === "stuck") return { ok: false, error: "Offline" };
     for (const queue of Object.values(queues))
       if (queue.includes(all[job!]!)) queue.splice(queue.indexOf(all[job!]!), 1);
@@ -37,7 +44,7 @@ function listeners(queues: { readonly [printer: number]: string[] }, userStorage
   const [, end] = runCleanupScope(() =>
     startRemotePrintJobListeners(
       {
-        backend: { getPrintJobs, deletePrintJobs } as unknown as Backend,
+        backend: standIn<Backend>("backend", { getPrintJobs, deletePrintJobs }),
         device: {
           wakeUp: () => void log.push("wake up"),
           scheduleNotification: ({ id, title }) => void log.push(`${id}: ${title}`),
@@ -46,7 +53,7 @@ function listeners(queues: { readonly [printer: number]: string[] }, userStorage
         accountId: AccountId(3),
         syncEvent: sync.event,
         async print({ document, onSent }) {
-          const title = document as unknown as string;
+          const title = printedLines(document).join();
           log.push(`print ${title}`);
           onSent?.();
           if (title === "jammed") throw new Error("Paper jam");

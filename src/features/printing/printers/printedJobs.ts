@@ -1,9 +1,8 @@
-import { array, int } from "../../../core/schema.ts";
-import { intMap } from "../../../core/sortedMap.ts";
 import { readStorageItemMaybe } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { storeOrLog } from "../../../fennic/persistent.ts";
-import { PrinterId } from "../../../model/ids.ts";
+import type { PrinterId } from "../../../model/ids.ts";
+import { userItems } from "../../../model/storedItems.ts";
 
 type Change = (printer: PrinterId, job: number) => void;
 /** Remembers which jobs are on paper for as long as they may still be in their printer's queue, also after a restart. */
@@ -15,17 +14,16 @@ interface PrintedJobs {
   readonly keepOnly: (printer: PrinterId, queue: readonly number[]) => void;
 }
 
-const jobsOfPrinters = intMap(PrinterId, array(int));
-const key = "print:printedJobs";
+const item = userItems["print:printedJobs"];
 
 export function printedJobs(storage: Storage): PrintedJobs {
   const ownJobs = new Set<number>(); // for a storage that is full
-  const read = () => readStorageItemMaybe(jobsOfPrinters, storage, key) ?? new Map<PrinterId, readonly number[]>();
+  const read = () => readStorageItemMaybe(item, storage) ?? item.initial;
   const stored = (printer: PrinterId): readonly number[] => read().get(printer) ?? [];
   function write(printer: PrinterId, jobs: readonly number[]): void {
     if (jobs.length === stored(printer).length) return;
     const others = [...read()].filter(([id]) => id !== printer);
-    storeOrLog(jobsOfPrinters, storage, key, new Map(jobs.length === 0 ? others : [...others, [printer, jobs]]));
+    storeOrLog(item, storage, new Map(jobs.length === 0 ? others : [...others, [printer, jobs]]));
   }
   const keep = (printer: PrinterId, isKept: (job: number) => boolean): void =>
     write(printer, stored(printer).filter(isKept));

@@ -5,22 +5,13 @@ import { handClock } from "../../../core/handClock.fixture.ts";
 import { AccountId } from "../../../core/uuid.ts";
 import { neverEvent } from "../../../fennic/event.ts";
 import { PrinterId, RestaurantId } from "../../../model/ids.ts";
-import { printsNothing } from "../../../model/printing/printer.ts";
 import type { Printer } from "../../../model/printing/printer.ts";
+import { testPrinter } from "../../../model/printing/testPrinter.fixture.ts";
 import { filterPrintersForRestaurant, newPrinterStore } from "./printerStore.ts";
 
 const id = PrinterId(1);
-const printerOf = (name: string, copies: number, restaurants?: readonly RestaurantId[]): Printer => ({
-  accountId: AccountId(3),
-  copies,
-  id,
-  info: { tag: "SystemPrinter", ident: "LPT1" },
-  name,
-  orderFormat: undefined,
-  printables: printsNothing,
-  restaurants,
-  terminalId: undefined,
-});
+const printerOf = (name: string, copies: number, restaurants?: readonly RestaurantId[]): Printer =>
+  testPrinter(id, { name, copies, restaurants });
 type Answer = Awaited<ReturnType<Backend["getPrintersForAccount"]>>;
 const listOf = (printer: Printer): Answer => ({
   ok: true,

@@ -1,6 +1,5 @@
-import { delay } from "../../../core/task.ts";
 import type { Task } from "../../../core/task.ts";
-import { hostTimer } from "../../../core/timer.ts";
+import { delay, hostTimer } from "../../../core/timer.ts";
 import type { BluetoothSerial } from "../../../device/mobileDevice.ts";
 import type { TcpAddress } from "../../../device/tcpSocket.ts";
 import { newCall } from "../../../fennic/call.ts";

@@ -1,24 +1,14 @@
-import { AccountId } from "../../../core/uuid.ts";
 import { newRef } from "../../../fennic/ref.ts";
-import { PrinterId } from "../../../model/ids.ts";
-import { printsNothing } from "../../../model/printing/printer.ts";
 import type { Printer } from "../../../model/printing/printer.ts";
-import { emptyGlobalInfo } from "../../../ui/globalInfo.ts";
+import { testPrinter } from "../../../model/printing/testPrinter.fixture.ts";
+import { testSession } from "../../testSession.fixture.ts";
 import { lookupAccountPrinter, lookupPrinter } from "../printers/printerStore.ts";
-import type { PrintService } from "../printService.ts";
 import type { PrinterChangeEnv } from "./printerChange.ts";
 
-const kitchen: Printer = {
-  accountId: AccountId(3),
-  copies: 1,
-  id: PrinterId(1),
+const kitchen = testPrinter(1, {
   info: { tag: "VoucherNetworkPrinter", host: "10.0.0.6", port: 9100, charactersPerLine: 48 },
   name: "Kitchen",
-  orderFormat: undefined,
-  printables: printsNothing,
-  restaurants: undefined,
-  terminalId: undefined,
-};
+});
 
 /** For tests: what a page needs that changes a printer, and what has come of it. */
 export function printerPage(fields: Partial<Printer> = {}) {
@@ -38,20 +28,16 @@ export function printerPage(fields: Partial<Printer> = {}) {
     getPrintersForAccount: async () => ({ ok: true, value: { printersForAccount: list.read() } }),
     editPrinter: ({ printer }) => answer(() => printer),
   };
-  const print: Pick<PrintService, "changePrinter" | "lookupAccountPrinter" | "lookupPrinter"> = {
-    changePrinter: (_, call) => call(undefined, new AbortController().signal),
-    lookupAccountPrinter: (id) => lookupAccountPrinter({ printers: list }, id),
-    lookupPrinter: (id) => lookupPrinter({ printers: list }, id),
-  };
-  const env = {
-    accountId: kitchen.accountId,
-    globalInfo: emptyGlobalInfo,
-    print,
-    printerId: kitchen.id,
-    exit: () => done.push("exit"),
-    logAnalytics: (event: string) => done.push(event),
-    networkError: (error: string) => done.push(error),
-    showMessage: (text: string) => done.push(text),
-  };
+  const session = testSession({
+    print: {
+      changePrinter: (_, call) => call(undefined, new AbortController().signal),
+      lookupAccountPrinter: (id) => lookupAccountPrinter({ printers: list }, id),
+      lookupPrinter: (id) => lookupPrinter({ printers: list }, id),
+    },
+    logAnalytics: (event) => done.push(event),
+    networkError: (error) => done.push(error),
+    showMessage: (text) => done.push(text),
+  });
+  const env = { ...session, printerId: kitchen.id, exit: () => done.push("exit") };
   return { env, backend, answer, stored, done, failures };
 }

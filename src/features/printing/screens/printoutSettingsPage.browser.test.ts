@@ -3,7 +3,6 @@ import { constDyn } from "../../../fennic/dynamic.ts";
 import { RestaurantId } from "../../../model/ids.ts";
 import { defaultOrderFormat } from "../../../model/printing/orderFormat.ts";
 import type { Printer } from "../../../model/printing/printer.ts";
-import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import { build, find, texts } from "../../../ui/testPage.fixture.ts";
 import { printerPage } from "./printerPage.fixture.ts";
 import { printoutSettingsPage } from "./printoutSettingsPage.ts";
@@ -20,7 +19,6 @@ function open(fields?: Partial<Printer>) {
         menuStore: { menusFull: constDyn(new Map()) },
         servingLocationsStore: { servingLocations: constDyn(new Map()) },
         restaurantId: RestaurantId(7),
-        staffInfo: {} as StaffInfo,
       }).body(),
     );
   return { ...page, show };

@@ -1,10 +1,10 @@
-import { bool, int, optional } from "../../../core/schema.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { combine } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { persistentRef } from "../../../fennic/persistent.ts";
 import type { Ref } from "../../../fennic/ref.ts";
-import { BluetoothDeviceInfo, DesktopPrinterInfo, PrintBackend } from "../../../model/printing/hostPrinters.ts";
+import type { BluetoothDeviceInfo, DesktopPrinterInfo, PrintBackend } from "../../../model/printing/hostPrinters.ts";
+import { userItems } from "../../../model/storedItems.ts";
 import { newPrinterLock } from "../printerLock.ts";
 import type { PrinterLock } from "../printerLock.ts";
 
@@ -29,14 +29,14 @@ export function loadLegacyPrintSettings(
   storage: Storage,
 ): LegacyPrintSettings {
   return {
-    printBackend: persistentRef(optional(PrintBackend), storage, "printer", availableBackends[0]),
+    printBackend: persistentRef({ ...userItems.printer, initial: availableBackends[0] }, storage),
     availableBackends,
-    selectedBluetoothPrinter: persistentRef(optional(BluetoothDeviceInfo), storage, "print:printer", undefined),
-    selectedElectronPrinter: persistentRef(optional(DesktopPrinterInfo), storage, "print:printer:electron", undefined),
-    autoPrintAfterAccept: persistentRef(bool, storage, "print:autoPrint", true),
-    numCopies: persistentRef(int, storage, "print:numCopiesKey", 1),
-    printInvoices: persistentRef(bool, storage, "print:printInvoices", false),
-    invoicesNumCopies: persistentRef(int, storage, "print:invoicesNumCopiesKey", 1),
+    selectedBluetoothPrinter: persistentRef(userItems["print:printer"], storage),
+    selectedElectronPrinter: persistentRef(userItems["print:printer:electron"], storage),
+    autoPrintAfterAccept: persistentRef(userItems["print:autoPrint"], storage),
+    numCopies: persistentRef(userItems["print:numCopiesKey"], storage),
+    printInvoices: persistentRef(userItems["print:printInvoices"], storage),
+    invoicesNumCopies: persistentRef(userItems["print:invoicesNumCopiesKey"], storage),
     printerLock: newPrinterLock(),
   };
 }

@@ -22,6 +22,7 @@ import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { defaultStyle, textLines } from "../../../model/printing/printCommand.ts";
 import { loadFiscalizationSettings } from "../../fiscal/fiscalSettings.ts";
+import { inBluetoothTurn } from "../escPosPrinter.ts";
 import { newPrintService } from "./newPrintService.ts";
 
 // Two terminals of one restaurant with a printer each, the real protocols between them all.
@@ -202,6 +203,9 @@ test("an order that an integration confirms is printed once, unless it was there
 });
 
 test("reports need a printer that is there for them, be it one that also prints receipts", async () => {
+  simulator.world.printers.update(PrinterId(1), ({ printables }) => ({
+    printables: { ...printables, printsSalesReports: false },
+  }));
   const { print, seen } = await terminal("1001");
   const document = textLines(defaultStyle, "Sold: 12");
   await print.printSalesReport([sampleRestaurantId], document, signal);
@@ -228,11 +232,12 @@ test("a device with a printer of its own prints one thing at a time, and staff a
   const getPrintersForAccount = vi.fn<Backend["getPrintersForAccount"]>();
   const write = vi.fn<BluetoothSerial["write"]>(async () => {});
   const phone: Partial<MobileDevice> = {
-    printBackend: () => [{ tag: "BluetoothPrinter" }],
+    printBackend: () => [{ tag: "BluetoothPrinter" }, { tag: "FiscalPrinter" }],
     bluetooth: { ...idleDevice.bluetooth, write },
   };
   const { print, seen } = await terminal("1004", { getPrintersForAccount }, phone);
-  const { selectedBluetoothPrinter, numCopies, invoicesNumCopies, printInvoices } = print.legacyPrintSettings;
+  const { printBackend, selectedBluetoothPrinter, numCopies, invoicesNumCopies, printInvoices } =
+    print.legacyPrintSettings;
   const printOrder = () => print.printOrder(request(), newOrder(), signal);
   expect(print.autoPrint.read()).toBe(false);
   await expect(printOrder()).rejects.toThrow("No printer connected");
@@ -249,6 +254,11 @@ test("a device with a printer of its own prints one thing at a time, and staff a
   await expect(printOrder()).rejects.toThrow("Out of reach");
   expect(seen.splice(0)).toEqual(["Printing failed: Out of reach"]);
 
+  printBackend.write({ tag: "FiscalPrinter" });
+  await expect(printOrder()).rejects.toThrow("No fiscal printer configured");
+  expect(seen.splice(0)).toEqual([expect.stringMatching(/^Configuration error: No fiscal printer/)]);
+  printBackend.write({ tag: "BluetoothPrinter" });
+
   const invoice = print.mPrintInvoiceD(sampleRestaurantId);
   expect(invoice.read()).toBeUndefined();
   printInvoices.write(true);
@@ -257,4 +267,5 @@ test("a device with a printer of its own prints one thing at a time, and staff a
   invoice.read()?.({ title: "Invoice 1", document: [] });
   await expect.poll(() => write.mock.calls.length).toBe(3);
   expect(getPrintersForAccount).not.toHaveBeenCalled();
+  await inBluetoothTurn(async () => {}, signal); // the last copy's would go on under the next test file's clock
 });

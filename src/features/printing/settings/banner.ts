@@ -1,11 +1,11 @@
 import "../printing.css";
-import { bool } from "../../../core/schema.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { el, text } from "../../../fennic/dom/builder.ts";
 import { unlessDyn } from "../../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import { persistentRef } from "../../../fennic/persistent.ts";
 import { translateText } from "../../../i18n/texts.ts";
+import { userItems } from "../../../model/storedItems.ts";
 import { iconButton } from "../../../ui/buttons.ts";
 import { listCol, listItemText, paragraph } from "../../../ui/elements.ts";
 import { icon } from "../../../ui/icon.ts";
@@ -17,7 +17,7 @@ const advantages = ["secondaryListItem1", "secondaryListItem2", "secondaryListIt
 
 /** Tells what printers kept by the backend can do, until this person has closed it. */
 export function printingManagementBanner(storage: Storage, navigateToHelp: () => void): void {
-  const dismissed = persistentRef(bool, storage, "printing-management-banner-dismissed", false);
+  const dismissed = persistentRef(userItems["printing-management-banner-dismissed"], storage);
   const dismiss = (event: MouseEvent): void => {
     event.preventDefault();
     event.stopPropagation();

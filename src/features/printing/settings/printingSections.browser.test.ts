@@ -5,9 +5,10 @@ import type { MobileDevice } from "../../../device/mobileDevice.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { FiscalConnection } from "../../../model/fiscal/fiscalConnection.ts";
-import { PrinterId, RestaurantId } from "../../../model/ids.ts";
+import { RestaurantId } from "../../../model/ids.ts";
 import type { PrintBackend } from "../../../model/printing/hostPrinters.ts";
-import type { Printer, PrinterForAccount } from "../../../model/printing/printer.ts";
+import type { PrinterForAccount } from "../../../model/printing/printer.ts";
+import { testPrinter } from "../../../model/printing/testPrinter.fixture.ts";
 import { build, dialogOpened, find, texts } from "../../../ui/testPage.fixture.ts";
 import { loadLegacyPrintSettings } from "../service/legacyPrintSettings.ts";
 import { legacyPrintingSection } from "./legacyPrintingSection.ts";
@@ -87,7 +88,7 @@ test("a Bluetooth printer is stored once it has answered", async () => {
 const served = RestaurantId(1);
 const printer = (id: number, name: string, restaurants?: readonly RestaurantId[]): PrinterForAccount => ({
   operatedByThisTerminal: false,
-  printer: { id: PrinterId(id), name, restaurants, info: { tag: "SystemPrinter", ident: "LPT1" } } as Printer,
+  printer: testPrinter(id, { name, restaurants }),
 });
 test.each<[string, Partial<MobileDevice>, readonly PrinterForAccount[], readonly string[]]>([
   ["a browser without printers", {}, [], ["No printers"]],

@@ -1,0 +1,134 @@
+import { array, bool, int, optional, string } from "../core/schema.ts";
+import type { Schema } from "../core/schema.ts";
+import { intMap } from "../core/sortedMap.ts";
+import { NestedItems } from "../core/storage.ts";
+import type { StorageKey, StoredItem } from "../core/storage.ts";
+import { AutoTripsMode, DeliveryJobFilter } from "./delivery/deliverySettings.ts";
+import { CashDrawerTrigger, FiscalConnection, WkfAuth } from "./fiscal/fiscalConnection.ts";
+import { OwedReceipt } from "./fiscal/owedReceipt.ts";
+import { PrinterId } from "./ids.ts";
+import type { StaffId } from "./ids.ts";
+import { SentInvoice } from "./invoices/sentInvoice.ts";
+import { KdsTimerSettings, OrderSortBy } from "./kitchen/boardSettings.ts";
+import { MenuFulfillmentMethod } from "./menu/vocabulary.ts";
+import { Confirmation } from "./orders/confirmation.ts";
+import { OwedCancellation, owedList } from "./orders/owedPrintouts.ts";
+import { SeenOrder } from "./orders/seenOrder.ts";
+import { BluetoothDeviceInfo, DesktopPrinterInfo, PrintBackend } from "./printing/hostPrinters.ts";
+import { CallerRestaurant } from "./staff/callerRestaurant.ts";
+import { StaffInfo } from "./staff/staffInfo.ts";
+import {
+  LegacyLiveOrdersConfiguration,
+  LiveOrdersConfiguration,
+  TakeawayConnectionSettings,
+} from "./takeaway/takeawayRecords.ts";
+
+// Everything that a device keeps. A row is its key, the schema of its value, and the value while there is none. Where that
+// depends on the device, its reader adds it: `persistentRef({ ...userItems.drawerOpened, initial }, userStorage)`.
+
+function kept<T>(schema: Schema<T>): { readonly schema: Schema<T> };
+function kept<T>(schema: Schema<T>, initial: NoInfer<T>): { readonly schema: Schema<T>; readonly initial: T };
+function kept(schema: Schema<unknown>, ...initial: readonly unknown[]): object {
+  return initial.length === 0 ? { schema } : { schema, initial: initial[0] };
+}
+/** Kept as it is, not as JSON. */
+const plainText = {};
+
+type Keyed<Rows> = { readonly [Name in keyof Rows]: Rows[Name] & { readonly key: StorageKey } };
+const table = <Rows extends { readonly [key: string]: object }>(rows: Rows): Keyed<Rows> =>
+  Object.fromEntries(Object.entries(rows).map(([key, row]) => [key, { ...row, key }])) as Keyed<Rows>;
+
+/** In `userStorage`: each person's own. */
+export const userItems = table({
+  autoTrips: kept(AutoTripsMode, { tag: "OnlyAuto" }),
+  delivery: kept(NestedItems),
+  drawerOpened: kept(bool),
+  enableAutostart: kept(bool, true),
+  enableSounds: kept(bool, true),
+  enableVekCaller: kept(bool, false),
+  /** Of delivery jobs. */
+  filter: kept(DeliveryJobFilter, { tag: "Today" }),
+  "fiscalPrinter:autoPrintEnabled": kept(bool, false),
+  "fiscalPrinter:cashDrawerOpenTriggers": kept(array(CashDrawerTrigger), [{ tag: "ReceiptPrintedTrigger" }]),
+  "fiscalPrinter:connection": kept(optional(FiscalConnection), undefined),
+  kdsTimerSettings: kept(KdsTimerSettings, { showRequestedTime: true, showRemainingTime: false }),
+  orderArchiveData: kept(NestedItems),
+  /** Of the kitchen's cards. */
+  orderSortBy: kept(OrderSortBy, { tag: "SortByOrderedAt" }),
+  /** What the kitchen must still get on paper because of what staff have done. */
+  owedCancellations: kept(owedList(OwedCancellation), []),
+  /** By the order's id, as the receipts below. */
+  owedInvoices: kept(owedList(SentInvoice), []),
+  owedReceipts: kept(owedList(OwedReceipt), []),
+  owedTickets: kept(owedList(array(Confirmation)), []),
+  "print:autoPrint": kept(bool, true),
+  "print:invoicesNumCopiesKey": kept(int, 1),
+  "print:numCopiesKey": kept(int, 1),
+  "print:printInvoices": kept(bool, false),
+  /** Jobs that are on paper and may still be in their printer's queue. */
+  "print:printedJobs": kept(intMap(PrinterId, array(int)), new Map()),
+  "print:printer": kept(optional(BluetoothDeviceInfo), undefined),
+  "print:printer:electron": kept(optional(DesktopPrinterInfo), undefined),
+  printer: kept(optional(PrintBackend)),
+  "printing-management-banner-dismissed": kept(bool, false),
+  seenExternallyRejectedOrders: kept(array(SeenOrder), []),
+  "takeawayIntegration:configuration": kept(optional(TakeawayConnectionSettings), undefined),
+  /** Of the first version, only read. */
+  "takeawayIntegration:liveOrdersConfiguration": kept(optional(LegacyLiveOrdersConfiguration)),
+  "takeawayIntegration:liveOrdersConfigurationV2": kept(LiveOrdersConfiguration),
+  /** Of earlier versions; they move into the protected storage. */
+  "takeawayIntegration:liveOrdersTokens": plainText,
+  vekCallerRestaurant: kept(CallerRestaurant),
+  "wkf:configuration": kept(optional(WkfAuth), undefined),
+});
+
+/** Within `delivery`: the delivery that is being entered. */
+export const deliveryDraftItems = table({
+  name: kept(string, ""),
+});
+
+/** Within `orderArchiveData`: for all lists of orders. */
+export const orderListItems = table({
+  fulfillmentMethodFilter: kept(optional(MenuFulfillmentMethod), undefined),
+});
+
+/** In `globalStorage`: for everybody who uses the device. */
+export const deviceItems = table({
+  authToken: kept(string),
+  backendUrlOverride: plainText,
+  deviceId: plainText,
+  envOverride: plainText,
+  liveOrdersConfirmForReal: plainText,
+  staffInfo: kept(StaffInfo),
+});
+
+/** Holds `userStorage`. */
+export const userStorageItem = (staffId: StaffId): StoredItem<NestedItems> => ({
+  key: `user_${staffId}` as StorageKey,
+  schema: NestedItems,
+});
+
+/** What earlier versions kept for the whole device and is each person's now. */
+export const formerDeviceKeys = [
+  "cartState",
+  "enableSounds",
+  "filter",
+  "autoTrips",
+  "drawerOpened",
+  "draftOrder",
+  "delivery",
+  "enableVekCaller",
+  "forceCustomDeliveryPrice",
+  "tileLayout",
+  "orderSortBy",
+  "fiscalPrinter:connection",
+  "fiscalPrinter:autoPrintEnabled",
+  "fiscalPrinter:cashDrawerEnabled",
+  "fiscalPrinter:cashDrawerOpenTriggers",
+  "printer",
+  "print:printer",
+  "print:printer:electron",
+  "print:autoPrint",
+  "print:numCopiesKey",
+  "lastPrinterAddress",
+].map((key) => key as StorageKey);
