@@ -27,6 +27,7 @@ import { RpcRefusal } from "../subject.ts";
 import type { Caller, Subject } from "../subject.ts";
 import { pick } from "../world.ts";
 import type { World } from "../world.ts";
+import { bookTrip } from "./driverAccounts.ts";
 
 // What terminals are told
 
@@ -156,7 +157,9 @@ function changeTripStatus(world: World, id: TripId, status: TripStatus): void {
     case "Cancelled":
       unless(!isOver(trip), "This trip is over");
       changeTrip(world, id, { status, finishedAt: world.now() });
-      return setOpen((job) => (status === "Finished" ? deliveredStatus(world, job) : { tag: "Cancelled" }));
+      setOpen((job) => (status === "Finished" ? deliveredStatus(world, job) : { tag: "Cancelled" }));
+      if (status === "Finished" && trip.driverId !== undefined) bookTrip(world, trip);
+      return;
   }
 }
 

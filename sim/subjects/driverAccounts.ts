@@ -1,9 +1,11 @@
-import { add } from "../../src/core/money.ts";
+import { add, additiveNegate, additiveSum, moneyFromNumber } from "../../src/core/money.ts";
+import type { Money } from "../../src/core/money.ts";
+import type { Trip } from "../../src/model/delivery/deliveryJob.ts";
 import type { DriverAccountHistory } from "../../src/model/delivery/deliveryRequests.ts";
-import type { AccountTransaction } from "../../src/model/delivery/driverAccount.ts";
+import type { AccountTransaction, TripTransactionType } from "../../src/model/delivery/driverAccount.ts";
 import { TransactionId } from "../../src/model/ids.ts";
 import type { StaffId } from "../../src/model/ids.ts";
-import { moneyFromNumber } from "../../src/core/money.ts";
+import { jobsOfTrip } from "../deliveryJobs.ts";
 import type { Subject } from "../subject.ts";
 import type { World } from "../world.ts";
 
@@ -26,6 +28,22 @@ export function addTransaction(
   };
   world.driverAccounts.set(driverId, account);
   return account;
+}
+
+/** What the platform books once a trip is over: its driver owes what he took, by card until the bank has confirmed it. */
+export function bookTrip(world: World, { displayedId, driverId, id: tripId }: Trip): void {
+  const paid = jobsOfTrip(world, tripId).flatMap(({ status }) => (status.tag === "Delivered" ? status : []));
+  const enter = (tripTransactionType: TripTransactionType, amount: Money): void =>
+    void addTransaction(world, {
+      amount,
+      driverId: driverId!,
+      note: undefined,
+      transactionType: { tag: "TripTransaction", amountsList: [], displayedId, tripId, tripTransactionType },
+    });
+  const byCard = additiveSum(paid.map(({ paidByCard }) => paidByCard));
+  enter("CashPayments", additiveNegate(additiveSum(paid.map(({ paidInCash }) => paidInCash))));
+  enter("CardPayments", additiveNegate(byCard));
+  enter("CardPaymentsConfirmation", byCard);
 }
 
 export const driverAccounts: Subject = {

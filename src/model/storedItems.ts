@@ -3,10 +3,12 @@ import type { Schema } from "../core/schema.ts";
 import { intMap } from "../core/sortedMap.ts";
 import { NestedItems } from "../core/storage.ts";
 import type { StorageKey, StoredItem } from "../core/storage.ts";
+import { FulfillmentTimeId } from "./checkout/orderDraft.ts";
+import { DeliveryPaymentMethod } from "./delivery/deliveryJob.ts";
 import { AutoTripsMode, DeliveryJobFilter } from "./delivery/deliverySettings.ts";
 import { CashDrawerTrigger, FiscalConnection, WkfAuth } from "./fiscal/fiscalConnection.ts";
 import { OwedReceipt } from "./fiscal/owedReceipt.ts";
-import { PrinterId } from "./ids.ts";
+import { PrinterId, RestaurantId } from "./ids.ts";
 import type { StaffId } from "./ids.ts";
 import { SentInvoice } from "./invoices/sentInvoice.ts";
 import { KdsTimerSettings, OrderSortBy } from "./kitchen/boardSettings.ts";
@@ -84,7 +86,22 @@ export const userItems = table({
 
 /** Within `delivery`: the delivery that is being entered. */
 export const deliveryDraftItems = table({
+  "address.apartmentNumber": kept(string, ""),
+  "address.city": kept(string, ""),
+  "address.floor": kept(string, ""),
+  "address.street": kept(string, ""),
+  "address.stretNumber": kept(string, ""), // so written in drafts that exist
+  customerRemarks: kept(string, ""),
+  "deliveryRef.externalId": kept(string, ""),
+  "deliveryRef.source": kept(optional(string), undefined),
+  deliveryTime: kept(FulfillmentTimeId, { tag: "ASAP", minutes: 60 }),
   name: kept(string, ""),
+  note: kept(string, ""),
+  paymentDue: kept(string, ""),
+  paymentMethod: kept(optional(DeliveryPaymentMethod), { tag: "Cash" }),
+  phone: kept(string, ""),
+  restaurant: kept(RestaurantId),
+  value: kept(string, ""),
 });
 
 /** Within `orderArchiveData`: for all lists of orders. */

@@ -10,7 +10,7 @@ const settled = (): Promise<void> => new Promise((resolve) => void setTimeout(re
 type CommandName = Parameters<typeof deliveryCommand>[1];
 
 /** A page with one command, whose calls the test answers, and all that it says and does. */
-function open<N extends CommandName>(name: N, ownErrors = false) {
+function open<N extends CommandName>(name: N, { ownErrors = false, follows = false } = {}) {
   const heard: string[] = [];
   const answers: ((answer: unknown) => void)[] = [];
   const deliveryStore = {
@@ -25,6 +25,7 @@ function open<N extends CommandName>(name: N, ownErrors = false) {
   const reactions: Reactions<unknown> = {
     done: (result) => heard.push(`done ${String(result)}`),
     failed: () => heard.push("failed"),
+    ...(follows && { follow: (result) => heard.push(`follow ${String(result)}`) }),
     ...(ownErrors && { refused: (errors) => heard.push(`refused ${errors[0]!.path.join()}`) }),
   };
   const networkError = (text: string): void => void heard.push(`tell ${text}`);
@@ -61,7 +62,7 @@ test("the store hears of a success and staff of a failure, also when the page ha
 });
 
 test("a page may show by itself what the backend has against its form", async () => {
-  const { answer, run } = open("createDeliveryJob", true);
+  const { answer, run } = open("createDeliveryJob", { ownErrors: true });
   run({} as never);
   expect(await answer(refused)).toEqual(["send ", "sync", "refused a", "failed"]);
   run({} as never);
@@ -94,4 +95,13 @@ test("after a lost answer the live data tell of the success", async () => {
   expect(heard).toEqual([]);
   deliveryStore.syncWith(changed({ deliveryJobInfos: [second!] }));
   expect(heard).toEqual(["done 30"]);
+});
+
+test("what must follow from a success does so after a lost answer, too, though the page has gone", async () => {
+  const { answer, deliveryStore, heard, leave, run } = open("changeTripStatus", { follows: true });
+  run(start);
+  leave();
+  expect(await answer(lost)).toEqual(["send 12 InProgress", "sync", "tell offline"]);
+  deliveryStore.syncWith(changed({ trips: [testTrip(12, { status: "InProgress" })] }));
+  expect(heard).toEqual(["follow true"]);
 });

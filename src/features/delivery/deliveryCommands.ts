@@ -138,6 +138,8 @@ export interface Reactions<R> {
   readonly failed?: () => void;
   /** Shows in the page what the backend has against the request, in place of the message. */
   readonly refused?: (errors: ValidationErrors) => void;
+  /** What must follow from the success also when the page has gone. */
+  readonly follow?: (result: R) => void;
 }
 
 /**
@@ -149,7 +151,7 @@ export interface Reactions<R> {
 export function deliveryCommand<N extends CommandName>(
   { backend, deliveryStore, networkError }: Pick<Session, "backend" | "deliveryStore" | "networkError">,
   name: N,
-  { done, failed, refused }: Reactions<ResultOf<N>> = {},
+  { done, failed, follow, refused }: Reactions<ResultOf<N>> = {},
 ): Call<Request<Methods[N]>> {
   type Q = Request<Methods[N]>;
   type Made = { readonly result: ResultOf<N>; readonly stateUpdate: StateUpdate };
@@ -179,6 +181,7 @@ export function deliveryCommand<N extends CommandName>(
         failed?.();
       },
       ...(done && { done }),
+      ...(follow && { follow }),
       effect: (request) => deliveryStore.state.map((state) => effect(request, state) || undefined),
     },
   );

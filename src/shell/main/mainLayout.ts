@@ -8,8 +8,6 @@ import { newSlot } from "../../fennic/dom/slot.ts";
 import { constDyn, forEachDyn, holdUniqDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { translateText } from "../../i18n/texts.ts";
-import { hasPermission } from "../../model/staff/permissions.ts";
-import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { contentWrapper, layoutRootContent, loadingIndicator, mainContent } from "../../ui/elements.ts";
 import { emptyState } from "../../ui/emptyState.ts";
 import { defaultToolbar, pageWithoutToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
@@ -19,6 +17,7 @@ import type { Route, RouteName } from "../routes/route.ts";
 import { canAccessRoute, initialRoute } from "../routes/routeRules.ts";
 import { comingLater } from "../screens/screenRows.ts";
 import { loadAllScreens, loadedScreen, loadScreen } from "../screens/screens.ts";
+import { deliveryMapPlace, isDeliveryMapAvailable } from "./deliveryMap.ts";
 import { keepFocus } from "./keepFocus.ts";
 import type { Main } from "./main.ts";
 
@@ -34,12 +33,6 @@ const showingDeliveries: ReadonlySet<RouteName> = new Set<RouteName>([
   "StaffReport",
   "DriverSettlements",
 ]);
-
-export const deliveryMapAvailable = (staff: StaffInfo): boolean =>
-  staff.restaurants.some(({ vekDeliveryEnabled }) => vekDeliveryEnabled) &&
-  (staff.isDispatcher ||
-    hasPermission(staff, "Driver_DeliveryJobsAssignSelf") ||
-    hasPermission(staff, "Driver_TripsAssignSelf"));
 
 const blankPage = pageWithoutToolbar(() => {});
 /** With the whole toolbar: what keeps a page from coming is told there, and another page may be there already. */
@@ -66,7 +59,8 @@ export function mainLayout(main: Main): void {
     waits ? hasDeliveries.map((isReady) => (isReady ? page : loadingPage(main, page.toolbar?.title))) : constDyn(page),
   );
   const screen = newSlot(); // a screen's state lives here, apart from what it shows
-  layoutRootContent([dynClassWhen(isMapDisplayed.dynamic, "layout-root__content--map-sibling")], () =>
+  const isMapSeen = deliveryMapPlace(main);
+  layoutRootContent([dynClassWhen(isMapSeen, "layout-root__content--map-sibling")], () =>
     contentWrapper(() =>
       dynWidgetWith(shown, ({ toolbar, body }) => {
         if (toolbar) appToolbar(toolbar);
@@ -76,7 +70,7 @@ export function mainLayout(main: Main): void {
   );
 
   function show(page: PageLayout, waits = false): void {
-    isMapDisplayed.write(page.displayMap && deliveryMapAvailable(staffInfo));
+    isMapDisplayed.write(page.displayMap && isDeliveryMapAvailable(main));
     current.write({ page, waits });
   }
   let turn = 0;

@@ -3,6 +3,9 @@ import { startTask } from "../../core/task.ts";
 import { hostTimer, withTimeout } from "../../core/timer.ts";
 import { nowUTCTime } from "../../core/utcTime.ts";
 import { locationTrackingStatus } from "../../device/deviceSetup.ts";
+import { latenessStatusKind } from "../../features/delivery/deliveryStatus.ts";
+import { driverDutyEntry } from "../../features/delivery/driverDuty.ts";
+import { overallLateness } from "../../features/delivery/lateness.ts";
 import { printOwed } from "../../features/orders/details/owedPrinting.ts";
 import { watchDeliveryDraft } from "../../features/delivery/newDelivery/deliveryDraft.ts";
 import { printOwedInvoices } from "../../features/invoices/owedInvoices.ts";
@@ -158,8 +161,10 @@ function openDrawer(main: Main): void {
     homeScreen: () => router.navigateForward({ tag: main.isDashboardAvailable ? "Dashboard" : "IncomingOrderList" }),
     mapDisplayed: main.isMapDisplayed.dynamic,
     displaySandbox: config.environment === "development" || config.environment === "beta",
-    dashboardStatus: undefined,
-    driverDutyEntry: undefined,
+    dashboardStatus: combine(main.currentTime, main.deliveryStore.state, (now, state) =>
+      latenessStatusKind(overallLateness(now, state)),
+    ),
+    driverDutyEntry: () => driverDutyEntry({ ...main, isMenuOpen: main.drawerOpened.dynamic }),
     fiscalPrinterConfigured: fiscal.fiscalPrinterConfigured,
     mOpenCashDrawer: fiscal.mOpenCashDrawerD,
   });

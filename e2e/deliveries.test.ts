@@ -1,0 +1,155 @@
+import type { Page } from "playwright";
+import { expect, test } from "vitest";
+import { addRule } from "../sim/rules.ts";
+import { acceptedIn, decideOrder } from "../sim/subjects/orders.ts";
+import { placeOrder } from "../sim/subjects/placeOrder.ts";
+import type { World } from "../sim/world.ts";
+import type { DeliveryJob } from "../src/model/delivery/deliveryJob.ts";
+import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
+import { openTerminal } from "./terminal.ts";
+
+const phone = { viewport: { width: 360, height: 740 } };
+const dialog = (page: Page) => page.locator("[role=dialog].mdc-dialog--open");
+const field = (page: Page, id: string) => page.locator(`[data-field-id='${id}']`);
+const go = (page: Page, hash: string) => page.evaluate((to) => (window.location.hash = to), hash);
+const nextStep = (page: Page) => page.locator("footer:visible .mdc-button--raised");
+/** A terminal that polls hears of others only every 15 seconds. */
+const poll = (page: Page) =>
+  page.evaluate(() => (window as unknown as { VEK: { syncNow: () => unknown } }).VEK.syncNow());
+
+type Terminals = Awaited<ReturnType<typeof openTerminal>>;
+async function withTerminals(steps: (terminals: Terminals) => Promise<void>): Promise<void> {
+  const terminals = await openTerminal("/simulator");
+  try {
+    await steps(terminals);
+    expect(terminals.errors).toEqual([]);
+  } finally {
+    await terminals.close();
+  }
+}
+
+/** An order for which the driver collects money. */
+const placeDelivery = (world: World): OrderInfo =>
+  placeOrder(world, { fulfillment: "Delivery", fields: { paymentMethod: "Cash" } });
+const jobOf = (world: World, { id }: OrderInfo): DeliveryJob =>
+  world.deliveryJobs
+    .all()
+    .find(({ deliveryJob: { deliveryRef } }) => deliveryRef.tag === "OrderDelivery" && deliveryRef.orderId === id)!
+    .deliveryJob;
+function acceptedDelivery(world: World): DeliveryJob {
+  const order = placeDelivery(world);
+  decideOrder(world, order, { status: acceptedIn(world, 45), source: { tag: "PosBistro" } });
+  return jobOf(world, order);
+}
+
+async function chooseDriver(page: Page, job: DeliveryJob, driver: string): Promise<void> {
+  await field(page, `DeliveryJobs.unassigned.${job.id}.select`).click();
+  await field(page, "DeliveryJobs.openDriverDialog").click();
+  await dialog(page).locator("li", { hasText: driver }).click();
+}
+const assign = (page: Page) => field(page, "ChooseDriverDialog.submit").click();
+async function markAsDone(page: Page): Promise<void> {
+  await nextStep(page).click();
+  await dialog(page).getByText("Confirm").click();
+}
+
+test("an order accepted at the counter is handed to a driver, driven, brought and paid, for both to see", () =>
+  withTerminals(async ({ world, openAs }) => {
+    const order = placeDelivery(world);
+    const { id, restaurantId } = order;
+    const at = `IncomingOrderDetails?orderId=${id}&restaurantId=${restaurantId}`;
+    const [dispatcher, driver] = [await openAs("manager", { at }), await openAs("courier", phone)];
+    await dispatcher.getByRole("button", { name: "Accept" }).click();
+    await dialog(dispatcher).getByText("45 min.").first().click();
+    await dispatcher.getByRole("row", { name: "Accepted by" }).waitFor();
+    const job = jobOf(world, order);
+
+    await go(dispatcher, "DeliveryJobs?mode=UnassignedJobs");
+    await chooseDriver(dispatcher, job, "Kasia Lewandowska");
+    await assign(dispatcher);
+    const status = dispatcher.getByRole("row", { name: "Status" });
+    await status.getByText("New").waitFor();
+    const trip = (await dispatcher.locator("h1").innerText()).trim();
+
+    await poll(driver);
+    await driver.getByText(trip, { exact: true }).click();
+    await driver.getByText("Start trip").click();
+    await status.getByText("In progress").waitFor();
+
+    const stop = (page: Page) => field(page, `TripDetails.openJobDetails.${job.id}`);
+    await stop(driver).click();
+    await field(driver, "DeliveryJobDetails.changePaymentMethod").click();
+    await dialog(driver).locator("[data-option-id=Card]").click();
+    await dialog(driver).getByText("Confirm").click();
+    await stop(dispatcher).getByTitle("Card on delivery").waitFor();
+    await markAsDone(driver);
+    await stop(dispatcher).getByTitle("Delivered").waitFor();
+    await dialog(driver).getByText("All delivery jobs have been finished").waitFor();
+    await dialog(driver).getByText("Confirm").click();
+    await driver.getByText(`${trip} has been finished.`).waitFor();
+    await status.getByText("Finished").waitFor();
+    await stop(dispatcher).click();
+    await dispatcher
+      .getByRole("row", { name: "Paid on delivery" })
+      .getByText(/Card: \d/)
+      .waitFor();
+    expect(jobOf(world, order).status).toMatchObject({ tag: "Delivered", paidByCard: order.total });
+  }));
+
+test("of two dispatchers who assign the same delivery, the second is told and sees who was first", () =>
+  withTerminals(async ({ world, openAs }) => {
+    const job = acceptedDelivery(world);
+    const at = "DeliveryJobs?mode=UnassignedJobs";
+    const [first, second] = [await openAs("manager", { at }), await openAs("dispatcher", { at })];
+    await chooseDriver(first, job, "Maja Sikora");
+    await chooseDriver(second, job, "Jakub Wrona");
+    addRule(world, { on: "assignDriverToJobs", times: 1, delay: 500, staff: "dispatcher" });
+    await assign(second);
+    await assign(first);
+    await first.getByRole("row", { name: "Driver" }).getByText("Maja Sikora").waitFor();
+    await second.getByText(`Somebody has taken delivery ${job.id}`).waitFor();
+    await field(second, `DeliveryJobs.unassigned.${job.id}.click`).waitFor({ state: "detached" });
+    expect(second.url()).toMatch(/UnassignedJobs$/);
+    await go(second, "DeliveryJobs?mode=AssignedJobs");
+    await field(second, `DeliveryJobs.assigned.${job.id}.click`).getByTitle("Maja Sikora").waitFor();
+  }));
+
+test("without a network nothing counts as delivered; after a lost answer it does", () =>
+  withTerminals(async ({ world, openAs }) => {
+    const [dispatcher, driver] = [await openAs("manager"), await openAs("driver", phone)];
+    const trip = world.trips.all().find(({ status }) => status === "InProgress")!;
+    await go(dispatcher, `TripDetails?id=${trip.id}`);
+    await driver.getByText(`Trip ${trip.displayedId}`, { exact: true }).click();
+    const stop = driver
+      .locator(".sortable-item")
+      .filter({ has: driver.getByTitle("In delivery") })
+      .first();
+    const id = Number((await stop.locator("a").getAttribute("data-field-id"))!.split(".")[2]);
+    const seen = field(dispatcher, `TripDetails.openJobDetails.${id}`);
+    await stop.click();
+
+    await driver.context().setOffline(true);
+    await markAsDone(driver);
+    await driver.getByText("Internet connection error").first().waitFor();
+    await driver.getByRole("row", { name: "Status" }).getByText("In delivery").waitFor();
+    await driver.context().setOffline(false);
+    expect(await seen.getByTitle("In delivery").count()).toBe(1);
+
+    addRule(world, { on: "changeDeliveryJobStatus", times: 1, fail: "answerLost" });
+    await markAsDone(driver);
+    await seen.getByTitle("Delivered").waitFor();
+    await driver.getByText(/Delivery .* has been completed/).waitFor();
+    await field(driver, `TripDetails.openJobDetails.${id}`).getByTitle("Delivered").waitFor();
+  }));
+
+test("a trip whose answer was lost is made once, and opens all the same", () =>
+  withTerminals(async ({ world, openAs }) => {
+    const job = acceptedDelivery(world);
+    const page = await openAs("dispatcher", { at: "DeliveryJobs?mode=UnassignedJobs" });
+    const before = world.trips.all().length;
+    addRule(world, { on: "assignDriverToJobs", times: 1, fail: "answerLost" });
+    await chooseDriver(page, job, "Maja Sikora");
+    await assign(page);
+    await page.getByRole("row", { name: "Driver" }).getByText("Maja Sikora").waitFor();
+    expect(world.trips.all()).toHaveLength(before + 1);
+  }));

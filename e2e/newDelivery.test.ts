@@ -1,0 +1,75 @@
+import type { Page } from "playwright";
+import { expect, test } from "vitest";
+import { addTrip } from "../sim/deliveryJobs.ts";
+import { addRule } from "../sim/rules.ts";
+import { deliveries } from "../sim/subjects/deliveries.ts";
+import type { World } from "../sim/world.ts";
+import type { DeliveryJob } from "../src/model/delivery/deliveryJob.ts";
+import { openTerminal } from "./terminal.ts";
+
+const dialog = (page: Page) => page.locator("[role=dialog].mdc-dialog--open");
+const jobsFor = (world: World, name: string) =>
+  world.deliveryJobs.all().flatMap(({ deliveryJob }) => (deliveryJob.destination.name === name ? deliveryJob : []));
+const add = (page: Page) => page.getByRole("button", { name: "Add", exact: true }).click();
+
+test("deliveries are entered by hand and brought by a driver, though some answers get lost", async () => {
+  const { world, openAs, errors, close } = await openTerminal("/simulator");
+  try {
+    const dispatcher = await openAs("dispatcher", { at: "NewDelivery" });
+    const form = dispatcher.locator(".new-delivery");
+    await form.getByLabel("Name").fill("Pani z parteru");
+    await form.getByLabel("Street").fill("Karmelicka");
+    await form.getByText("Centrum").waitFor();
+    await dispatcher.locator("nav").getByText("Unassigned").first().click();
+    await dispatcher.locator("nav").getByText("New delivery").click();
+    await form.getByText("Centrum").waitFor();
+    expect(await form.getByLabel("Name").inputValue()).toBe("Pani z parteru");
+    await form.getByLabel("Value").fill("45,50");
+    await add(dispatcher);
+    await dispatcher.waitForURL(/#DeliveryJobs\?mode=UnassignedJobs$/);
+    const [first] = jobsFor(world, "Pani z parteru");
+    expect(first).toMatchObject({ destination: { deliveryZoneName: "Centrum" }, paymentDue: 4550 });
+
+    await dispatcher.locator("nav").getByText("New delivery").click();
+    expect(await form.getByLabel("Name").inputValue()).toBe("");
+    await form.getByLabel("Name").fill("Pan z daleka");
+    await form.getByLabel("Street").fill("Zakopiańska");
+    await form.getByText("Address is outside of delivery zone").waitFor();
+    addRule(world, { on: "createDeliveryJob", times: 1, fail: "answerLost" });
+    await add(dispatcher);
+    await dispatcher.waitForURL(/#DeliveryJobs\?mode=UnassignedJobs$/);
+    // The browser has sent it once more.
+    const toBring = () => jobsFor(world, "Pan z daleka").filter(({ status: { tag } }) => tag !== "Cancelled");
+    await expect.poll(toBring).toHaveLength(1);
+    const [second] = toBring();
+
+    const kasia = world.drivers.all().find(({ name }) => name.startsWith("Kasia"))!;
+    const trip = addTrip(world, [first!.id, second!.id], { driverId: kasia.staffId });
+    deliveries.commands!["driveTrip"]!.run(world, { trip: trip.id });
+    const driver = await openAs("courier", { at: `TripDetails?id=${trip.id}`, viewport: { width: 360, height: 740 } });
+    await driver.getByText("Karmelicka").click();
+    await driver.locator("[data-field-id='DeliveryJobDetails.changePaymentMethod']").click();
+    await dialog(driver).locator("li", { hasText: "Card" }).click();
+    await dialog(driver).getByText("Confirm").click();
+    await driver.getByRole("row", { name: "Payment Card" }).waitFor();
+    addRule(world, { on: "changeDeliveryJobStatus", times: 1, fail: "answerLost" });
+    await driver.getByText("Mark as done").click();
+    await dialog(driver).getByText("Confirm").click();
+    await driver.waitForURL(/#TripDetails/);
+    await driver.getByText("has been completed.").waitFor();
+    const status = ({ id }: DeliveryJob) => world.deliveryJobs.get(id)!.deliveryJob.status;
+    expect(status(first!)).toMatchObject({ tag: "Delivered", paidByCard: 4550, paidInCash: 0 });
+
+    await driver.getByText("Zakopiańska").click();
+    await driver.getByText("Mark as done").click();
+    await dialog(driver).locator("li", { hasText: "Delivery failed" }).click();
+    const { vekNotDeliveredReasons: reasons } = world.staff.all()[0]!.info;
+    await dialog(driver).getByLabel("Reason").selectOption(reasons[0]!.reason!);
+    await dialog(driver).getByText("Confirm").click();
+    await driver.waitForURL(/#TripDetails/);
+    expect(status(second!)).toEqual({ tag: "NotDelivered", failureReason: reasons[0] });
+    expect(errors).toEqual([]);
+  } finally {
+    await close();
+  }
+});

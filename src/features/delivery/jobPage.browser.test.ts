@@ -1,0 +1,135 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { newSlot } from "../../fennic/dom/slot.ts";
+import { constDyn } from "../../fennic/dynamic.ts";
+import type { FailureReason } from "../../model/delivery/deliveryJob.ts";
+import { DeliveryJobId } from "../../model/ids.ts";
+import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { appToolbar } from "../../ui/toolbar.ts";
+import { changed, inTrip, minutesFromNoon, noon, testJob } from "./deliveries.fixture.ts";
+import { deliverySession, dispatcher, driver, lost, succeeded } from "./deliveryPages.fixture.ts";
+import { deliveryJobDetailsPage } from "./jobPage.ts";
+
+const nobodyThere: FailureReason = { guilty: "Customer", reason: "Nobody there" };
+
+function open(id: number, person: Parameters<typeof deliverySession>[0]) {
+  const session = deliverySession(person);
+  const { hears, heard } = session;
+  const slot = build(newSlot);
+  slot.replace(() => {
+    const { toolbar, body } = deliveryJobDetailsPage({
+      ...session,
+      assignToTrip: hears("assignToTrip"),
+      completed: hears("completed"),
+      currentTime: constDyn(noon),
+      deliveryJobId: DeliveryJobId(id),
+      embedMapApiKey: "",
+      openDeliveryJob: hears("openDeliveryJob"),
+      openOrder: hears("openOrder"),
+      openTrip: hears("openTrip"),
+      vekNotDeliveredReasons: [{ guilty: "Driver", reason: "Wrong address" }, nobodyThere],
+    });
+    appToolbar(toolbar!);
+    body();
+  });
+  /** All that has left the page since the last look, once it is so much. */
+  async function calls(count: number) {
+    await vi.waitFor(() => expect(heard).toHaveLength(count));
+    return heard.splice(0);
+  }
+  return { ...session, calls, leave: () => slot.replace(() => {}) };
+}
+const press = (fieldId: string): void => find(`[data-field-id='${fieldId}']`).click();
+/** Without the icons' characters. */
+const facts = (): readonly string[] => texts("tr").map((row) => row.replaceAll(/[\s\ue000-\uf8ff]+/g, " ").trim());
+
+test("what is known of a delivery on its way, and of one that came two minutes early", async () => {
+  const { calls, deliveryStore } = open(10, driver);
+  expect(facts()).toEqual([
+    "Trip Trip 3",
+    "Status In delivery",
+    "Driver Jan Maria Kowalski",
+    "Order number P10",
+    "Created 12:10",
+    "Delivery time 13:05 (5 min. remaining)",
+    "Customer Anna Kowalska 600 100 200",
+    "Zone Centrum",
+    "Address 31-147 Kraków Długa 10 apt. 12 1.3 km",
+    "Payment Cash",
+    "Payment due 50,00 zł",
+    "Value 50,00 zł",
+  ]);
+  press("DeliveryJobDetails.openTrip");
+  expect(await calls(1)).toEqual([["openTrip", 13]]);
+  const delivered = deliveryStore.state.read().deliveryJobInfos.get(DeliveryJobId(8))!.deliveryJob;
+  const { deliveryTime, status } = delivered;
+  deliveryStore.syncWith(
+    changed({ deliveryJobInfos: [testJob(10, { deliveryTime, status, tripRef: inTrip(13), updatedAt: noon })] }),
+  );
+  expect(facts()).toContain("Delivered 12:48 2 min.");
+  expect(facts()).toContain("Paid on delivery Cash: 50,00 zł");
+  expect(texts("footer button")).toEqual([]);
+});
+
+test("a driver says at the door what has become of a delivery, and goes on with the trip", async () => {
+  const { calls, test: world } = open(10, driver);
+  let answer: (given: unknown) => void = () => {};
+  world.answer = () => new Promise((resolve) => (answer = resolve));
+  press("DeliveryJobDetails.complete");
+  find("footer [data-field-id='DeliveryJobDetails.complete']").click();
+  await dialogOpened();
+  expect(texts("[role=dialog] li")).toEqual(["Delivered", "Delivery failed"]);
+  find("[data-option-id='NotDelivered'] input").click();
+  await userEvent.selectOptions(find("[role=dialog] select"), "Nobody there");
+  press("CompleteDialog.submit");
+  const request = { deliveryJobId: 10, deliveryStatus: { tag: "NotDelivered", failureReason: nobodyThere } };
+  expect(await calls(1)).toEqual([["changeDeliveryJobStatus", request]]);
+  expect(find("footer button")).toBeDisabled();
+  answer(succeeded());
+  expect(await calls(1)).toEqual([["completed", 13, "P10"]]);
+});
+
+test("a dispatcher takes a delivery out of its trip, cancels it and sends it once more", async () => {
+  const { calls, deliveryStore, test: world } = open(6, dispatcher);
+  press("DeliveryJobDetails.unassignDeliveryJob");
+  expect(await calls(1)).toEqual([["assignDeliveryJobsToTrip", { deliveryJobIds: [6], tripId: undefined }]]);
+  deliveryStore.syncWith(changed({ deliveryJobInfos: [testJob(6, { updatedAt: minutesFromNoon(1) })] }));
+  press("DeliveryJobDetails.assignDeliveryJob");
+  press("cancelDeliveryJob");
+  expect(await calls(3)).toEqual([
+    ["assignToTrip", undefined],
+    ["analytics", "deliveryjobdetails_cancel"],
+    ["changeDeliveryJobStatus", { deliveryJobId: 6, deliveryStatus: { tag: "Cancelled" } }],
+  ]);
+  const cancelled = testJob(6, { status: { tag: "Cancelled" }, updatedAt: minutesFromNoon(2) });
+  deliveryStore.syncWith(changed({ deliveryJobInfos: [cancelled] }));
+  world.answer = () => succeeded({ result: DeliveryJobId(30), stateUpdate: changed() });
+  press("repeatDeliveryJob");
+  expect((await calls(3))[2]).toEqual(["openDeliveryJob", 30]);
+});
+
+test("a note follows the others until somebody writes in it, and is saved when it is left, at the latest with the page", async () => {
+  const { calls, deliveryStore, leave, test: world } = open(1, dispatcher);
+  const field = find("[data-field-id='DeliveryJobDetails.note'] textarea") as HTMLTextAreaElement;
+  let minutes = 0;
+  const others = (note: string): void =>
+    deliveryStore.syncWith(
+      changed({ deliveryJobInfos: [testJob(1, { note, updatedAt: minutesFromNoon(++minutes) })] }),
+    );
+  others("Back door");
+  expect(field.value).toBe("Back door");
+  await userEvent.fill(field, "Ring twice");
+  others("Front door");
+  expect(field.value).toBe("Ring twice");
+  world.answer = () => lost;
+  field.blur();
+  const saving = ["changeDeliveryJobNote", { deliveryJobId: 1, note: "Ring twice" }];
+  expect(await calls(2)).toEqual([saving, ["networkError", "offline"]]);
+  field.focus();
+  field.blur();
+  expect((await calls(2))[0]).toEqual(saving);
+  world.answer = () => succeeded();
+  await userEvent.clear(field);
+  leave();
+  expect(await calls(1)).toEqual([["changeDeliveryJobNote", { deliveryJobId: 1, note: undefined }]]);
+});

@@ -1,0 +1,115 @@
+import "./delivery.css";
+import { onCleanup } from "../../core/environment.ts";
+import type { UTCTime } from "../../core/utcTime.ts";
+import { el, text } from "../../fennic/dom/builder.ts";
+import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
+import { dynClasses, onDomEvent, withClass } from "../../fennic/dom/props.ts";
+import { holdUniqDyn } from "../../fennic/dynamic.ts";
+import type { Dynamic } from "../../fennic/dynamic.ts";
+import { formatMoney } from "../../i18n/currency.ts";
+import { translateText } from "../../i18n/texts.ts";
+import type { DeliveryJob, DeliveryJobInfo } from "../../model/delivery/deliveryJob.ts";
+import type { DeliveryJobId, TripId } from "../../model/ids.ts";
+import type { DeliveryAddress } from "../../model/places.ts";
+import { dataFieldId } from "../../ui/attributes.ts";
+import { avatar, listCol, plainDiv } from "../../ui/elements.ts";
+import { iconWith } from "../../ui/icon.ts";
+import { iconCreditCard, iconLocationOff } from "../../ui/icons.ts";
+import { actionLink } from "../../ui/link.ts";
+import { listItemLink } from "../../ui/listItems.ts";
+import { staticStatusIcon } from "../../ui/status.ts";
+import type { Session } from "../session.ts";
+import { deliveryStatusKind, deliveryStatusLabel, jobLatenessColorClass } from "./deliveryStatus.ts";
+import { jobTripId } from "./jobs.ts";
+import { jobReferenceText, nameInitials, relativeDayTime } from "./jobTexts.ts";
+import { deliveryTimeCell, titledIcon } from "./jobWidgets.ts";
+import { minutesUntil } from "./lateness.ts";
+
+export interface JobRowEnv extends Pick<Session, "tz"> {
+  /** Renewed every minute. */
+  readonly clock: Dynamic<UTCTime>;
+  /** The names of those who drive the trips, for lists that show them. */
+  readonly driverNames?: Dynamic<ReadonlyMap<TripId, string>>;
+}
+
+/** "Długa 5/12, Kraków" */
+export function destinationAddressLine(address: DeliveryAddress): string {
+  const { apartmentNumber, city, formattedAddress, street, streetNumber } = address;
+  if (formattedAddress && (street === "" || streetNumber === "")) return formattedAddress;
+  const place = `${street} ${streetNumber}${apartmentNumber ? `/${apartmentNumber}` : ""}`.trim();
+  return [place, city].filter((part) => part !== "").join(", ");
+}
+
+/** Only the colour follows the clock, and at midnight the day: the row under a finger stays the same. */
+function timeOf({ deliveryAtExactTime: isExact, status }: DeliveryJob, time: UTCTime, { tz, clock }: JobRowEnv): void {
+  const colour = clock.map((now) => [jobLatenessColorClass(status, minutesUntil(time, now))]);
+  const day = holdUniqDyn(clock.map((now) => relativeDayTime(tz, now, time).day));
+  plainDiv([withClass("delivery-time"), dynClasses(colour)], () =>
+    dynWidgetWith(day, () => deliveryTimeCell({ tz, now: clock.read(), time, isExact })),
+  );
+}
+
+function paymentOf({ currency, paymentDue, paymentMethod }: DeliveryJob): void {
+  if (paymentDue === 0) return text(translateText("delivery.deliveryJobs.paymentMethodName.paid"));
+  if (paymentMethod.tag === "Card") titledIcon(iconCreditCard, translateText("order.paymentMethod.card"));
+  text(formatMoney(currency, paymentDue));
+}
+
+function driverOf(job: DeliveryJob, driverNames: NonNullable<JobRowEnv["driverNames"]>): void {
+  const trip = jobTripId(job);
+  if (trip === undefined) return;
+  dynWidgetWith(holdUniqDyn(driverNames.map((names) => names.get(trip))), (name) => {
+    if (name !== undefined) avatar(nameInitials(name), name);
+  });
+}
+
+/** What lists say of a job: when, what it is called, what is due, who brings it and where to. */
+export function deliveryJobRowContent(env: JobRowEnv, info: DeliveryJobInfo): void {
+  const { deliveryJob: job } = info;
+  const { deliveryTime: time, destination } = job;
+  listCol([withClass("list__col--supporting delivery-row__when")], () => {
+    if (time === undefined) return;
+    timeOf(job, time, env);
+    plainDiv([withClass("delivery-row__reference")], () => text(jobReferenceText(info)));
+  });
+  listCol([withClass("list__col--main delivery-row__what")], () => {
+    plainDiv([withClass("delivery-row__payment")], () => paymentOf(job));
+    if (env.driverNames) driverOf(job, env.driverNames);
+    plainDiv([withClass("delivery-row__address")], () => {
+      const address = destination.address ? destinationAddressLine(destination.address) : "";
+      if (address !== "") return text(address);
+      iconWith([withClass("md-18 u-va-middle")], iconLocationOff);
+      text(translateText("delivery.deliveryJobs.unknownLocation"));
+    });
+  });
+}
+
+export const jobStatusMark = ({ deliveryJob: { status } }: DeliveryJobInfo): void =>
+  staticStatusIcon(deliveryStatusKind(status), deliveryStatusLabel(status));
+
+/** Keeps a click from the row, and from the link that the row is. */
+function isolate(event: Event): void {
+  event.stopPropagation();
+  event.preventDefault();
+}
+
+interface TripJobEnv extends JobRowEnv {
+  readonly showStatus: boolean;
+  readonly openDeliveryJob: (id: DeliveryJobId) => void;
+}
+/** A stop of a trip. Its handle shows in lists that can be sorted. */
+export function tripJobView({ showStatus, openDeliveryJob, ...env }: TripJobEnv, job: DeliveryJobInfo): void {
+  const { id } = job.deliveryJob;
+  const props = [withClass("delivery-row"), dataFieldId(`TripDetails.openJobDetails.${id}`)];
+  listItemLink(
+    actionLink(() => openDeliveryJob(id)),
+    props,
+    () => {
+      if (showStatus) jobStatusMark(job);
+      deliveryJobRowContent(env, job);
+      const props = [withClass("list__drag-handle"), onDomEvent("click", isolate)];
+      el("div", props, () => text(".. .. .. .."));
+    },
+  );
+  onCleanup(() => console.log(`Delivery Job View cleanup${id}`));
+}

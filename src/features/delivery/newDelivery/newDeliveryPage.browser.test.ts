@@ -1,0 +1,129 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { memoryStorage } from "../../../core/storage.ts";
+import { newSlot } from "../../../fennic/dom/slot.ts";
+import { constDyn } from "../../../fennic/dynamic.ts";
+import { DeliveryJobId, RestaurantId } from "../../../model/ids.ts";
+import { deliveryDraftItems } from "../../../model/storedItems.ts";
+import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
+import { build, find, texts } from "../../../ui/testPage.fixture.ts";
+import type { CreateDeliveryJobRequest } from "../../../model/delivery/deliveryRequests.ts";
+import { changed, noon, testJob } from "../deliveries.fixture.ts";
+import { deliverySession, dispatcher, lost, succeeded } from "../deliveryPages.fixture.ts";
+import { deliveryDraft } from "./deliveryDraft.ts";
+import { newDeliveryPage } from "./newDeliveryPage.ts";
+
+const platanem = { city: "Kraków", country: "PL", currency: "PLN", id: RestaurantId(1), name: "Pod Platanem" };
+const restaurants = [{ ...platanem, vekDeliveryEnabled: true }] as unknown as readonly RestaurantInfo[];
+const coordinates = { lat: 50, lon: 19.94 };
+const inZone = { ok: true, value: { coordinates, deliveryInfo: { zoneName: "Centrum" }, distance: 1234 } };
+const created = succeeded({ result: DeliveryJobId(30), stateUpdate: changed() });
+
+/** The form, whose calls get what stands here under their names. */
+function open(answers: { getAddressInfo?: unknown; createDeliveryJob?: unknown } = {}) {
+  vi.spyOn(console, "log").mockReturnValue();
+  const session = deliverySession(dispatcher);
+  const { heard, hears, test: world } = session;
+  const given: { [name: string]: unknown } = { getAddressInfo: inZone, createDeliveryJob: created, ...answers };
+  world.answer = () => given[heard.at(-1)![0] as string];
+  const userStorage = memoryStorage();
+  const slot = build(newSlot);
+  const leave = (): void => slot.replace(() => {});
+  slot.replace(() =>
+    newDeliveryPage({
+      ...session,
+      currentTime: constDyn(noon),
+      embedMapApiKey: "",
+      exit: hears("exit"),
+      openDeliveryJob(id) {
+        hears("openDeliveryJob")(id);
+        leave();
+      },
+      restaurants,
+      userStorage,
+    }).body(),
+  );
+  const draftName = () => JSON.parse(userStorage.items.get("delivery") ?? "{}").name;
+  const heardOf = (name: string) => heard.filter(([what]) => what === name);
+  return { ...session, given, draftName, heardOf, leave, userStorage };
+}
+const field = (id: string) => find(`[data-field-id='NewDelivery.${id}'] .mdc-text-field__input`) as HTMLInputElement;
+const add = (): void => find("[data-field-id='NewDelivery.submit']").click();
+const place = (): string =>
+  find(".new-delivery__place")
+    .innerText.replaceAll(/[\s\ue000-\uf8ff]+/g, " ")
+    .trim();
+
+test("a delivery is sent once, and leaves neither its draft nor the form behind", async () => {
+  const { draftName, heard, heardOf } = open();
+  expect(texts("[data-field-id='NewDelivery.restaurantChoices']")).toEqual([]);
+  add();
+  expect([document.activeElement, texts(".mdc-text-field-helper-text")]).toEqual([field("name"), ["Fill in"]]);
+  await userEvent.fill(field("name"), "Anna");
+  expect(draftName()).toBe('"Anna"');
+  add();
+  add();
+  await vi.waitFor(() => expect(heardOf("exit")).toHaveLength(1));
+  expect(heard.slice(-2)).toEqual([["openDeliveryJob", 30], ["exit"]]);
+  expect(heardOf("createDeliveryJob")).toHaveLength(1);
+  expect(draftName()).toBeUndefined();
+});
+
+test("the place of the address stays in sight while the next is looked up, unless that takes long", async () => {
+  const { clock, given, heardOf } = open();
+  expect(place()).toBe("");
+  await userEvent.fill(field("address.street"), "Długa");
+  await vi.waitFor(() => expect(place()).toBe("1.2 km Centrum"));
+  given["getAddressInfo"] = new Promise(() => {});
+  await userEvent.fill(field("address.streetNumber"), "5");
+  clock.advance(900);
+  expect(place()).toBe("1.2 km Centrum");
+  clock.advance(200);
+  expect(place()).toBe("No location data for given address");
+  given["getAddressInfo"] = { ok: true, value: { coordinates, distance: 9000 } };
+  await userEvent.fill(field("address.city"), "Skawina");
+  await vi.waitFor(() => expect(place()).toBe("9 km Address is outside of delivery zone"));
+  expect(heardOf("getAddressInfo").at(-1)![1]).toMatchObject({ address: { city: "Skawina", streetNumber: "5" } });
+});
+
+test("what the backend has against it stands under the field, or is told; a lost look-up is made again", async () => {
+  const { given, heardOf } = open({ getAddressInfo: lost });
+  await userEvent.fill(field("name"), "Anna");
+  given["getAddressInfo"] = inZone;
+  add();
+  await vi.waitFor(() => expect(heardOf("networkError")).toEqual([["networkError", "offline"]]));
+  const errors = [
+    { path: ["destinationPhone"], message: "Blocked" },
+    { path: ["destinationAddress", "postCode"], message: "Unknown post code" },
+  ];
+  given["createDeliveryJob"] = { ok: true, value: { ok: false, error: errors } };
+  await vi.waitFor(() => {
+    add();
+    expect(texts(".mdc-text-field-helper-text")).toEqual(["Blocked"]);
+  });
+  expect(heardOf("networkError").at(-1)).toEqual(["networkError", "Unknown post code"]);
+});
+
+test.each([
+  ["goes once the delivery is there after all", false, undefined],
+  ["stays when it is another one by then", true, '"Ewa"'],
+])("whoever leaves while it is being sent gets the draft back after a failure; it %s", async (_, isReplaced, left) => {
+  let answer: (given: unknown) => void = () => {};
+  const { deliveryStore, draftName, heardOf, leave, userStorage } = open({
+    createDeliveryJob: new Promise((resolve) => (answer = resolve)),
+  });
+  await userEvent.fill(field("name"), "Anna");
+  add();
+  expect(heardOf("createDeliveryJob")).toHaveLength(1);
+  leave();
+  expect(draftName()).toBeUndefined();
+  answer(lost);
+  await vi.waitFor(() => expect(heardOf("networkError")).toHaveLength(1));
+  expect(draftName()).toBe('"Anna"');
+  if (isReplaced) deliveryDraft(userStorage).setRawItem(deliveryDraftItems.name.key, '"Ewa"');
+  const [, request] = heardOf("createDeliveryJob")[0] as [string, CreateDeliveryJobRequest];
+  const { deliveryRef, deliveryTime } = request;
+  const destination = { ...testJob(30).deliveryJob.destination, name: "Anna" };
+  deliveryStore.syncWith(changed({ deliveryJobInfos: [testJob(30, { deliveryRef, deliveryTime, destination })] }));
+  expect(draftName()).toBe(left);
+});

@@ -1,0 +1,219 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { TZLabel } from "../../../core/localDateTime.ts";
+import { additiveSum, moneyFromNumber } from "../../../core/money.ts";
+import { UTCTime } from "../../../core/utcTime.ts";
+import type { CreateNewDriverTransactionRequest } from "../../../model/delivery/deliveryRequests.ts";
+import type { AccountTransaction, AccountTransactionType } from "../../../model/delivery/driverAccount.ts";
+import { StaffId, TransactionId, TripId } from "../../../model/ids.ts";
+import { dialogOpened, find, texts } from "../../../ui/testPage.fixture.ts";
+import { minutesFromNoon, noon } from "../deliveries.fixture.ts";
+import { deliverySession, lost, refused, showPage } from "../deliveryPages.fixture.ts";
+import { driverSettlementsPage, transactionsByDay } from "./driverSettlementsPage.ts";
+import { signedTransactionAmount } from "./newTransaction.ts";
+import { settlementsSummaryPage } from "./settlementsSummaryPage.ts";
+import { earningsRows } from "./transactionDetails.ts";
+import { transactionTypeText } from "./transactionTexts.ts";
+
+const zloty = moneyFromNumber;
+const jan = StaffId(2);
+const entry = (
+  id: number,
+  amount: number,
+  transactionType: AccountTransactionType = { tag: "Expense" },
+  fields: Partial<AccountTransaction> = {},
+): AccountTransaction => ({
+  amount: zloty(amount),
+  createdAt: noon,
+  driverId: jan,
+  note: undefined,
+  transactionId: TransactionId(id),
+  transactionType,
+  ...fields,
+});
+const cashOnTrip = {
+  tag: "TripTransaction",
+  amountsList: [
+    { subamount: zloty(20), timestamp: noon },
+    { subamount: zloty(10), timestamp: undefined },
+  ],
+  displayedId: 4,
+  tripId: TripId(14),
+  tripTransactionType: "CashPayments",
+} as const;
+
+function open(isDeliveryBillingAgent: boolean, entries: readonly AccountTransaction[], answer?: unknown) {
+  const session = deliverySession({});
+  let transactions = entries;
+  const account = () => {
+    const balance = additiveSum(transactions.map(({ amount }) => amount));
+    return { balance, lastEarningsCalculated: minutesFromNoon(-24 * 60), transactions };
+  };
+  const { heard } = session;
+  session.test.answer = () => {
+    const [name, request] = heard.at(-1)!;
+    if (answer !== undefined && (answer !== refused || name === "createNewDriverTransaction")) return answer;
+    if (name === "getDriverAccountHistory") return { ok: true, value: account() };
+    const made = { ...(request as CreateNewDriverTransactionRequest), createdAt: noon };
+    transactions = [...transactions, { ...made, transactionId: TransactionId(transactions.length) }];
+    return { ok: true, value: { ok: true, value: account() } };
+  };
+  showPage(() => driverSettlementsPage({ ...session, isDeliveryBillingAgent }, jan));
+  const sent = (): unknown => heard.filter(([name]) => name === "createNewDriverTransaction").at(-1)?.[1];
+  return { heard, sent, replace: (given: unknown) => void (answer = given) };
+}
+const lines = (selector: string): readonly string[] =>
+  texts(selector).map((row) =>
+    row
+      .replaceAll(/\p{Co}\s*/gu, "")
+      .trim()
+      .replaceAll(/\s*[\n\t]\s*/g, " | "),
+  );
+const press = (id: string): void => find(`[data-field-id='${id}']`).click();
+const dialog = "[role=dialog].mdc-dialog--open";
+const closed = () => vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+
+test("the account shows who owes what, its entries and what each is made of", async () => {
+  const note = "Zebra";
+  open(true, [
+    entry(0, -30, cashOnTrip, { createdAt: minutesFromNoon(-24 * 60) }),
+    entry(1, 12.5, undefined, { note }),
+  ]);
+  await vi.waitFor(() =>
+    expect(lines(".card")).toEqual(["Driver owes the restaurant | 17,50 zł | Last salary at 04.03.2025"]),
+  );
+  expect(texts(".mdc-toolbar__title")).toEqual(["Jan Maria Kowalski"]);
+  expect(texts(".section-header")).toEqual(["05.03.2025", "04.03.2025"]);
+  expect(lines(".list__item")).toEqual([
+    "Expense | Zebra | 12,50 zł",
+    "Cash on delivery payments | Trip 4 | -30,00 zł",
+  ]);
+  document.querySelectorAll<HTMLElement>(".list__item")[1]!.click();
+  await dialogOpened();
+  expect(lines(`${dialog} tr`)).toEqual([
+    "Dotyczy | Trip 4",
+    "Płatności | 05.03.2025 13:00: 20,00 zł | 10,00 zł",
+    "Amount | -30,00 zł",
+    "Entered | 04.03.2025 13:00",
+  ]);
+  press("TransactionDetails.close");
+  await closed();
+});
+
+test("a billing agent settles what the driver owes, once", async () => {
+  const { heard, replace, sent } = open(true, [entry(0, -30.05)]);
+  await vi.waitFor(() => press("DriverSettlements.add"));
+  await dialogOpened();
+  expect(find("[data-field-id='SelectDialog.submit']")).toBeDisabled();
+  find(`${dialog} li:last-child input`).click();
+  press("SelectDialog.submit");
+  await vi.waitFor(() => expect(texts(`${dialog} p`)).toEqual(["Kierowca ma wpłacić 30,05 zł"]));
+  press("NewTransactionDialog.submit");
+  expect(texts(`${dialog} .mdc-text-field-helper-text`)).toEqual(["Provide correct amount"]);
+  await userEvent.fill(find(`${dialog} [data-field-id='NewTransactionDialog.amount'] input`), "30,05");
+
+  const unchanged = heard.length;
+  replace(lost);
+  press("NewTransactionDialog.submit");
+  await vi.waitFor(() => expect(heard.at(-1)).toEqual(["networkError", "offline"]));
+  expect(heard).toHaveLength(unchanged + 2); // nothing has been sent
+  replace(undefined);
+  press("NewTransactionDialog.submit");
+  press("NewTransactionDialog.submit");
+  await closed();
+  expect(lines(".card")).toEqual([expect.stringMatching(/^Restaurant owes the driver \| 0,00 zł/)]);
+  expect(lines(".list__item")[0]).toBe("Settlement – cash deposit to the restaurant | 30,05 zł");
+  expect(sent()).toEqual({
+    driverId: jan,
+    amount: 3005,
+    note: undefined,
+    transactionType: { tag: "SettlementCash" },
+  });
+});
+
+test("everybody else enters expenses, for one of the reasons or another", async () => {
+  const { heard, replace, sent } = open(false, []);
+  await vi.waitFor(() => press("DriverSettlements.add"));
+  await dialogOpened();
+  const fill = (id: string, value: string) =>
+    userEvent.fill(find(`${dialog} [data-field-id='NewTransactionDialog.${id}'] input`), value);
+  await fill("amount", "20");
+  const reason = find(`${dialog} select`);
+  expect(texts(`${dialog} option`)).toEqual(["Paliwo", "Zakupy", "Myjnia", "Inne"]);
+  await userEvent.selectOptions(reason, "Inne");
+  await fill("note", "Parking");
+  replace(refused);
+  press("NewTransactionDialog.submit");
+  await vi.waitFor(() => expect(heard.at(-1)![0]).toBe("networkError"));
+  expect(document.querySelector(dialog)).not.toBeNull();
+  replace(undefined);
+  press("NewTransactionDialog.submit");
+  await closed();
+  expect(sent()).toMatchObject({ amount: 2000, note: "Parking", transactionType: { tag: "Expense" } });
+});
+
+test("an account that can't be had says so", async () => {
+  const { heard } = open(true, [], lost);
+  await vi.waitFor(() => expect(lines("main h2")).toEqual(["Error"]));
+  expect(heard.at(-1)).toEqual(["networkError", "offline"]);
+});
+
+test("one chooses among the drivers by name", () => {
+  const session = deliverySession({});
+  showPage(() => settlementsSummaryPage({ ...session, selected: session.hears("selected") }));
+  expect(lines(".list__item")).toEqual(["Ewa", "Jan Maria Kowalski", "Ola Nowak"]);
+  document.querySelectorAll<HTMLElement>(".list__item")[1]!.click();
+  expect(session.heard).toEqual([["selected", jan]]);
+});
+
+test("signs of entries, days and titles", () => {
+  const signed = (type: Parameters<typeof signedTransactionAmount>[0], balance = 0): number =>
+    signedTransactionAmount(type, zloty(20), zloty(balance));
+  expect([signed("Expense"), signed("Deposit"), signed("SettlementKind"), signed("Loan")]).toEqual([
+    2000, 2000, -2000, -2000,
+  ]);
+  expect([120, 0, -30].map((balance) => signed("SettlementCash", balance))).toEqual([-2000, 2000, 2000]);
+  expect(transactionTypeText(entry(0, 0, { tag: "SettlementCash" }))).toBe(
+    "Settlement – cash withdrawal by the driver",
+  );
+
+  const around = ["2025-03-05T23:50Z", "2025-03-06T00:10Z", "2025-03-06T00:10Z"].map((time, i) =>
+    entry(i, 1, undefined, { createdAt: UTCTime(time) }),
+  );
+  const days = (tz: string) =>
+    transactionsByDay(tz as TZLabel, around).map(({ day, transactions }) => [
+      day,
+      ...transactions.map((one) => one.transactionId),
+    ]);
+  expect(days("Europe/Warsaw")).toEqual([["2025-03-06", 2, 1, 0]]);
+  expect(days("UTC")).toEqual([
+    ["2025-03-06", 2, 1],
+    ["2025-03-05", 0],
+  ]);
+});
+
+test("what a salary is made of", () => {
+  const input = {
+    deliveryFees: zloty(0),
+    manualAdjustment: zloty(0),
+    totalDeliveryJobs: 3,
+    totalDistance: 12.5,
+    totalTimeHoliday: 7200,
+    totalTimeWorkday: 26_400,
+    totalTrips: 2,
+  };
+  const rates = {
+    deliveryFeesPercentage: 10,
+    deliveryJobRate: zloty(5.05),
+    distanceRate: zloty(1.3),
+    holidayHourRate: zloty(30),
+    tripRate: undefined,
+    workdayHourRate: zloty(25),
+  };
+  expect(earningsRows(input, rates).map((row) => Object.values(row))).toEqual([
+    ["Dystans", "12.5 km × 1,30 zł =", 1625],
+    ["Czas pracy", "7.333333333333333 h × 25,00 zł =", 18_333],
+    ["Czas pracy (weekendy)", "2.0 h × 30,00 zł =", 6000],
+    ["Dostawy", "3 × 5,05 zł =", 1515],
+  ]);
+});

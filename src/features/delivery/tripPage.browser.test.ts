@@ -1,0 +1,222 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { StaffId, TripId } from "../../model/ids.ts";
+import type { PrintService } from "../printing/printService.ts";
+import { dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import {
+  changed,
+  deliveryState,
+  inTrip,
+  minutesFromNoon,
+  noon,
+  testDriver,
+  testJob,
+  testLocation,
+  testTrip,
+} from "./deliveries.fixture.ts";
+import { deliverySession, dispatcher, driver, lost, refused, showPage, succeeded } from "./deliveryPages.fixture.ts";
+import { tripDetailsPage } from "./tripPage.ts";
+import type { TripPageEnv } from "./tripPage.ts";
+
+const [ola, jan] = [StaffId(1), StaffId(2)];
+const tripId = TripId(20);
+const inDelivery = { tag: "InDelivery" } as const;
+const failed = { tag: "NotDelivered", failureReason: undefined } as const;
+const stop = (id: number, fields: Parameters<typeof testJob>[1] = {}) =>
+  testJob(id, { index: id, tripRef: inTrip(20), ...fields });
+const stops = [stop(1), stop(2), stop(3)];
+const drivers = [testDriver(ola, { phoneNumber: "+48600700800" }), testDriver(jan, { name: "Jan" })];
+const started = { driverId: ola, startedAt: minutesFromNoon(-30), status: "InProgress" } as const;
+
+function open(
+  trip: Parameters<typeof testTrip>[1],
+  {
+    person = driver,
+    jobs = stops,
+    via,
+  }: Partial<Pick<TripPageEnv, "via">> & { person?: typeof driver; jobs?: typeof stops } = {},
+) {
+  const session = deliverySession(
+    person,
+    deliveryState({ deliveryJobInfos: jobs, drivers, trips: [testTrip(20, trip)] }),
+  );
+  const { hears } = session;
+  const print = { printReport: async (...given: readonly unknown[]) => hears("print")(...given.slice(0, 2)) };
+  showPage(() =>
+    tripDetailsPage({
+      ...session,
+      print: print as unknown as PrintService,
+      tripId,
+      via,
+      openDeliveryJob: hears("openDeliveryJob"),
+      finished: hears("finished"),
+    }),
+  );
+  return session;
+}
+const action = (): HTMLButtonElement => find("[data-field-id='TripDetails.action']") as HTMLButtonElement;
+const press = (id: string): void => find(`[data-field-id='${id}']`).click();
+const facts = (): readonly string[] =>
+  texts(".delivery-facts tr").map((row) =>
+    row
+      .replaceAll(/\p{Co}/gu, "")
+      .trim()
+      .replaceAll(/\s*[\n\t]\s*/g, ": "),
+  );
+const rows = (): readonly HTMLElement[] => [...document.querySelectorAll<HTMLElement>(".sortable-item > a")];
+const order = (): string =>
+  rows()
+    .map((row) => row.dataset["fieldId"]!.split(".")[2])
+    .join("");
+
+test("what a dispatcher and a driver see of a trip", () => {
+  const { clock, deliveryStore } = open(
+    {},
+    { person: dispatcher, jobs: [stop(1, { paymentMethod: { tag: "Card" } })] },
+  );
+  expect(texts(".mdc-toolbar__title")).toEqual(["Trip 10"]);
+  expect(facts()).toEqual([
+    "Driver: None",
+    "Status: New",
+    "Order count: 1",
+    "Is terminal needed?: Yes",
+    "Time to first delivery: 60 min.",
+  ]);
+  clock.advance(60_000);
+  expect(facts().at(-1)).toMatch("59 min.");
+  deliveryStore.syncWith(changed({ trips: [testTrip(20, { driverId: ola })] }));
+  expect(facts()[0]).toBe("Driver: Ola Nowak: 600 700 800");
+  document.body.replaceChildren();
+
+  open(started, { jobs: [stop(1, { status: inDelivery }), stop(2, { status: failed })] });
+  expect(facts()).toEqual([
+    "Status: In progress",
+    "Order count: 2",
+    "Is terminal needed?: No",
+    "Trip started at: 12:30",
+    "Duration: 30 min.",
+    "Progress: 1!/2",
+  ]);
+  document.body.replaceChildren();
+
+  open({ ...started, finishedAt: minutesFromNoon(5), status: "Finished" }, { jobs: [stop(2, { status: failed })] });
+  expect([facts()[0], facts().at(-1)]).toEqual([
+    "Status: Finished: 1 not delivered",
+    "Duration: 35 min. (12:30–13:05)",
+  ]);
+  expect(document.querySelector(".list--sortable")).toBeNull();
+  expect(find("textarea")).toBeDisabled();
+  expect(action()).not.toBeVisible();
+});
+
+test("a driver takes a trip, starts it, and takes the start back", async () => {
+  const {
+    deliveryStore,
+    heard,
+    test: answers,
+  } = open({}, { person: { ...driver, permissions: ["Driver_TripsAssignSelf"] } });
+  answers.answer = () => succeeded(changed({ trips: [testTrip(20, { driverId: ola })] }));
+  await userEvent.dblClick(action()); // the second half means the next step, if it comes after the answer
+  await vi.waitFor(() => expect(action().innerText).toBe("Start trip"));
+  expect(heard.splice(0)).toEqual([["assignDriverToTrip", { tripId, driverId: ola }]]);
+
+  answers.answer = () => lost;
+  action().click();
+  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  expect(heard.splice(0)).toEqual([
+    ["changeTripStatus", { tripId, tripStatus: "InProgress" }],
+    ["networkError", "offline"],
+  ]);
+  expect(action().innerText).toBe("Start trip");
+
+  deliveryStore.syncWith(
+    changed({
+      deliveryJobInfos: [1, 2, 3].map((id) => stop(id, { status: inDelivery })),
+      trips: [testTrip(20, started)],
+    }),
+  );
+  press("TripDetails.undo");
+  await dialogOpened();
+  press("ConfirmUndoBeginTripDialog.accept");
+  expect(heard).toEqual([["changeTripStatus", { tripId, tripStatus: "New" }]]);
+});
+
+test("whoever has brought everything is asked to finish; then the next trips come", async () => {
+  const over = stops.map(({ deliveryJob }) => stop(deliveryJob.id, { status: failed }));
+  const { deliveryStore, heard } = open(started, { via: "DeliveryFinished" });
+  expect(document.querySelector("[role=dialog]")).toBeNull();
+  deliveryStore.syncWith(changed({ deliveryJobInfos: over }));
+  await dialogOpened();
+  expect(texts("[role=dialog] .mdc-dialog__content")).toEqual([
+    expect.stringMatching("All delivery jobs have been finished"),
+  ]);
+  press("ConfirmFinishDialog.accept");
+  await vi.waitFor(() =>
+    expect(heard).toEqual([
+      ["changeTripStatus", { tripId, tripStatus: "Finished" }],
+      ["finished", 10],
+    ]),
+  );
+});
+
+test("a dispatcher changes the driver, and finishes a trip whose deliveries are still open", async () => {
+  const { deliveryStore, heard } = open({ driverId: ola }, { person: dispatcher });
+  press("TripDetails.assignDriver");
+  await dialogOpened();
+  find("#dialog-drivers-list-radios-2").click();
+  press("ChooseDriverDialog.submit");
+  expect(heard.splice(0)).toEqual([["assignDriverToTrip", { tripId, driverId: jan }]]);
+  deliveryStore.syncWith(changed({ trips: [testTrip(20, started)] }));
+  await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+  action().click();
+  await dialogOpened();
+  expect(texts("[role=dialog] .mdc-dialog__content")).toEqual([expect.stringMatching("will be marked as delivered")]);
+  press("ConfirmFinishDialog.cancel");
+  expect(heard).toEqual([]);
+});
+
+test("stops change places at once, each from where it is shown, and go back when that fails", async () => {
+  const { deliveryStore, heard, test: answers } = open({ driverId: ola });
+  const move = async (row: number, key: string): Promise<void> => {
+    rows()[row]!.focus();
+    await userEvent.keyboard(`{Alt>}{${key}}{/Alt}`);
+  };
+  await move(0, "ArrowDown");
+  await userEvent.keyboard("{Alt>}{ArrowDown}{/Alt}"); // the row still has the focus
+  expect(order()).toBe("231");
+  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  expect(heard.splice(0).map(([, request]) => (request as { deliveryJobIds: number[] }).deliveryJobIds)).toEqual([
+    [2, 1, 3],
+    [2, 3, 1],
+  ]);
+
+  const [first] = rows();
+  deliveryStore.syncWith(
+    changed({ deliveryJobInfos: [stop(2, { index: 0 }), stop(3, { index: 1 }), stop(1, { index: 2 })] }),
+  );
+  deliveryStore.syncWith(changed({ driverLocations: [testLocation(ola, noon)] }));
+  expect([order(), rows()[0]]).toEqual(["231", first]); // not built anew under the finger
+
+  let end = (): void => {};
+  answers.answer = () => new Promise((resolve) => (end = () => resolve(refused)));
+  await move(2, "ArrowUp");
+  expect(order()).toBe("213");
+  end();
+  await vi.waitFor(() => expect(order()).toBe("231"));
+  expect(heard.at(-1)).toEqual(["networkError", "Somebody has taken it"]);
+  deliveryStore.syncWith(changed({ deliveryJobInfos: [stop(3, { index: 4 })] })); // somebody else's order
+  expect(order()).toBe("213");
+});
+
+test("a stop opens its delivery, its handle doesn't; the trip is printed for its restaurants", async () => {
+  const { heard } = open({ driverId: ola });
+  find(".list__drag-handle").click();
+  rows()[1]!.click();
+  press("Trip/print");
+  await vi.waitFor(() => expect(heard).toHaveLength(3));
+  expect(heard).toEqual([
+    ["openDeliveryJob", 2],
+    ["analytics", "trip_details_print_by_driver"],
+    ["print", [1], expect.objectContaining({ title: "Trip 10" })],
+  ]);
+});

@@ -1,0 +1,226 @@
+import "./delivery.css";
+import { equal, optional } from "../../core/schema.ts";
+import { startTask } from "../../core/task.ts";
+import type { UTCTime } from "../../core/utcTime.ts";
+import { openUrl } from "../../device/openUrl.ts";
+import { dynText } from "../../fennic/dom/builder.ts";
+import { dynWidgetWith, refreshDynOn, whenDyn, whenJustDyn } from "../../fennic/dom/dynWidget.ts";
+import { withClass } from "../../fennic/dom/props.ts";
+import { combine, forEachDyn, uniqDyn, uniqDynBy } from "../../fennic/dynamic.ts";
+import type { Dynamic } from "../../fennic/dynamic.ts";
+import { tickEvery } from "../../fennic/tickEvery.ts";
+import { mdcIndeterminateProgress } from "../../form/mdcProgress.ts";
+import type { PlainKey } from "../../i18n/keys.ts";
+import { translateText, translateWith } from "../../i18n/texts.ts";
+import type { Trip } from "../../model/delivery/deliveryJob.ts";
+import type { DeliveryJobId, TripId } from "../../model/ids.ts";
+import { deliveryPart, watchStaleDeliveries } from "../../stores/deliveryStore.ts";
+import { withFieldId } from "../../ui/action.ts";
+import { disabledWhen } from "../../ui/attributes.ts";
+import { mdcButtonWithEvent } from "../../ui/buttons.ts";
+import { makeDialog, makeSimpleDialog } from "../../ui/dialog.ts";
+import { container, mainContent, section } from "../../ui/elements.ts";
+import { fixedFooter } from "../../ui/fixedFooter.ts";
+import { iconNavigation, iconPrint } from "../../ui/icons.ts";
+import { confirmDialog } from "../../ui/messageBox.ts";
+import { defaultToolbar, pageWithToolbarAndMap } from "../../ui/pageLayout.ts";
+import type { PageLayout } from "../../ui/pageLayout.ts";
+import { toolbarIconButton } from "../../ui/toolbar.ts";
+import type { Session } from "../session.ts";
+import { deliveryCommand } from "./deliveryCommands.ts";
+import { tripCompletion } from "./displayFilter.ts";
+import { tripNavigationUrl } from "./directions.ts";
+import { chooseDriverDialog } from "./driverWidgets.ts";
+import { tripFacts } from "./tripFacts.ts";
+import { tripStops } from "./tripStops.ts";
+import { noteField } from "./noteField.ts";
+import type { TripDetailsVia } from "./routeModes.ts";
+import { tripPrintout } from "./tripPrintout.ts";
+import { canSuggestFinish, finishDialogKind, isTripActionPossible, tripActionOf, tripDetails } from "./tripRules.ts";
+import type { FinishDialogKind, TripAction } from "./tripRules.ts";
+import { TripWithDriver } from "./trips.ts";
+
+type OfSession =
+  | "backend"
+  | "deliveryStore"
+  | "globalInfo"
+  | "isMobileDevice"
+  | "logAnalytics"
+  | "networkError"
+  | "notifyStaleDelivery"
+  | "now"
+  | "print"
+  | "staffInfo"
+  | "timer"
+  | "tz";
+export interface TripPageEnv extends Pick<Session, OfSession> {
+  readonly tripId: TripId;
+  readonly via: TripDetailsVia | undefined;
+  readonly openDeliveryJob: (id: DeliveryJobId) => void;
+  /** Leads on to the other trips, and says that this one, by its number, is over. */
+  readonly finished: (displayedId: number) => void;
+}
+/** The page with its trip; what is made with the page outlives each part of it. */
+interface TripPage extends TripPageEnv {
+  readonly clock: Dynamic<UTCTime>;
+  readonly details: Dynamic<TripWithDriver>;
+}
+
+const tripName = ({ displayedId }: Trip): string => translateWith("delivery.trips.name", { id: `${displayedId}` });
+
+// Dialogs
+
+const finishQuestions = {
+  SuggestFinish: "views.delivery.tripDetails.confirmDialog.contentSuggest",
+  ConfirmFinish: "views.delivery.tripDetails.confirmDialog.content",
+  ConfirmFinishNotCompleted: "views.delivery.tripDetails.confirmDialog.contentNotCompleted",
+} as const satisfies { readonly [K in FinishDialogKind]: PlainKey };
+
+function question(header: PlainKey, testId: string, close: () => void, confirmed: () => void): void {
+  const texts = { accept: translateText("generic.confirm"), cancel: translateText("generic.cancel") };
+  const accept = (): void => {
+    confirmed();
+    close();
+  };
+  confirmDialog({ header: translateText(header), ...texts, testId }, { accept, cancel: close });
+}
+
+function tripNote(page: TripPage): void {
+  const { details, tripId } = page;
+  noteField({
+    fieldId: "TripDetails.note",
+    label: translateText("delivery.trips.note"),
+    note: details.map(({ trip }) => trip.note),
+    isDisabled: uniqDyn(details.map(({ trip }) => tripCompletion(trip).isCompleted)),
+    saving(failed) {
+      const { isRunning, run } = deliveryCommand(page, "changeTripNote", { failed });
+      return { isRunning, run: (note) => run({ tripId, note }) };
+    },
+  });
+}
+
+// Its next step
+
+const actionLabels = {
+  AssignDriver: "views.delivery.tripDetails.assignDriver",
+  AssignSelf: "views.delivery.tripDetails.assignSelf",
+  StartTrip: "views.delivery.tripDetails.startTrip",
+  FinishTrip: "views.delivery.tripDetails.endTrip",
+} as const satisfies { readonly [A in TripAction]: PlainKey };
+
+/** The page while the trip is here. */
+function tripBody(page: TripPage): void {
+  const { deliveryStore, details, staffInfo, tripId, via } = page;
+  const assignment = deliveryCommand(page, "assignDriverToTrip");
+  const change = deliveryCommand(page, "changeTripStatus");
+  const finish = deliveryCommand(page, "changeTripStatus", {
+    done: () => page.finished(details.read().trip.displayedId),
+  });
+  const openDrivers = chooseDriverDialog({
+    deliveryStore,
+    withNone: true,
+    assign: (driverId) => assignment.run({ tripId, driverId }),
+  });
+  const chooseDriver = (): void => openDrivers(details.read().trip.driverId);
+  const askFinish = makeDialog(({ kind }: { readonly kind: FinishDialogKind }, close) =>
+    question(finishQuestions[kind], "ConfirmFinishDialog", close, () => finish.run({ tripId, tripStatus: "Finished" })),
+  );
+  const undoStart = makeSimpleDialog((close) =>
+    question("views.delivery.tripDetails.undoBeginTripConfirmation", "ConfirmUndoBeginTripDialog", close, () =>
+      change.run({ tripId, tripStatus: "New" }),
+    ),
+  );
+  forEachDyn(
+    (isWanted) => {
+      if (isWanted) askFinish({ kind: "SuggestFinish" });
+    },
+    uniqDyn(details.map((now) => via === "DeliveryFinished" && canSuggestFinish(staffInfo, now))),
+  );
+
+  mainContent([withClass("background")], () =>
+    container([withClass("delivery-page")], () => {
+      section([withClass("section--no-header delivery-facts delivery-facts--short")], () =>
+        dynWidgetWith(details, (now) => tripFacts(now, { ...page, ...staffInfo, chooseDriver, undoStart })),
+      );
+      section([withClass("section--no-header")], () => tripNote(page));
+      section([withClass("section--no-header")], () => tripStops(page));
+    }),
+  );
+
+  const run: { readonly [A in TripAction]: () => void } = {
+    AssignDriver: chooseDriver,
+    AssignSelf: () => assignment.run({ tripId, driverId: staffInfo.staffId }),
+    StartTrip: () => change.run({ tripId, tripStatus: "InProgress" }),
+    FinishTrip: () => askFinish({ kind: finishDialogKind(details.read()) }),
+  };
+  const action = uniqDyn(details.map((now) => tripActionOf(staffInfo, now)));
+  const isImpossible = combine(
+    details,
+    deliveryPart("trips", deliveryStore),
+    deliveryPart("deliveryJobInfos", deliveryStore),
+    (now, trips, deliveryJobInfos) => !isTripActionPossible(staffInfo, now, { trips, deliveryJobInfos }),
+  );
+  const isRunning = combine(assignment.isRunning, change.isRunning, finish.isRunning, (a, b, c) => a || b || c);
+  fixedFooter(
+    action.map((offered) => offered !== undefined),
+    "AlignEnd",
+    () => {
+      whenDyn(isRunning, mdcIndeterminateProgress);
+      function runAction({ detail: clicks }: MouseEvent): void {
+        const offered = action.read();
+        if (offered && clicks < 2) run[offered](); // by the second half of a double tap it may be the next step
+      }
+      const props = [withClass("mdc-button--raised u-full-width-mobile"), disabledWhen(isImpossible)];
+      mdcButtonWithEvent(withFieldId("TripDetails.action", runAction), { props }, () =>
+        dynText(action.map((offered) => offered && translateText(actionLabels[offered]))),
+      );
+    },
+  );
+}
+
+/** One trip, where it is given a driver, started, put in order, driven and finished. */
+export function tripDetailsPage(env: TripPageEnv): PageLayout {
+  const { deliveryStore, globalInfo, isMobileDevice, now, staffInfo, timer, tripId, tz } = env;
+  const clock = refreshDynOn(now, tickEvery(timer, 60_000));
+  const found = combine(
+    deliveryPart("trips", deliveryStore),
+    deliveryPart("deliveryJobInfos", deliveryStore),
+    deliveryPart("drivers", deliveryStore),
+    (trips, deliveryJobInfos, drivers) => tripDetails(tripId, { trips, deliveryJobInfos, drivers }),
+  );
+  const details = uniqDynBy((a, b) => equal(optional(TripWithDriver), a, b), found);
+  watchStaleDeliveries(deliveryStore, env.notifyStaleDelivery);
+
+  function print(): void {
+    const shown = details.read();
+    if (!shown) return;
+    env.logAnalytics(`trip_details_print_by_${staffInfo.isDispatcher ? "dispatcher" : "driver"}`);
+    const restaurants = [...new Set(shown.jobs.map(({ deliveryJob }) => deliveryJob.restaurantId))];
+    const document = tripPrintout({ tz, now: now() }, shown);
+    startTask((signal) => env.print.printReport(restaurants, { title: tripName(shown.trip), document }, signal));
+  }
+  function navigate(): void {
+    const shown = details.read();
+    if (shown) openUrl(tripNavigationUrl(isMobileDevice, shown));
+  }
+  const isHere = uniqDyn(details.map((shown) => shown !== undefined));
+  return pageWithToolbarAndMap({
+    toolbar: {
+      ...defaultToolbar(globalInfo),
+      title: details.map((shown) => (shown ? tripName(shown.trip) : translateWith("delivery.trips.name", { id: "" }))),
+      extraButtons() {
+        const title = translateText("views.navigation.openMap");
+        whenDyn(isHere, () =>
+          toolbarIconButton({ title, icon: iconNavigation, testId: "Trip/openNavigation", action: navigate }),
+        );
+        toolbarIconButton({
+          title: translateText("generic.print"),
+          icon: iconPrint,
+          testId: "Trip/print",
+          action: print,
+        });
+      },
+    },
+    body: () => whenJustDyn(details, (shown) => tripBody({ ...env, clock, details: shown })),
+  });
+}
