@@ -5,7 +5,7 @@ const floors = ["core", "i18n", "fennic", "form", "model", "backend", "device", 
 
 // What a feature offers to the others; "*" is every file that stands directly in its folder.
 const offered = {
-  cart: ["*", "creator/itemCreator"],
+  cart: ["*", "creator/itemCreator", "creator/modifierGroup", "creator/parts"],
   delivery: ["courierMarketDialog", "courierRules", "deliveryStatus", "paymentMethodDialog"],
   fiscal: ["*", "elzab/elzabPrinter", "novitus/novitusPrinter", "posnet/posnetPrinter"],
   invoices: ["orderInvoice"],

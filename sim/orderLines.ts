@@ -22,7 +22,7 @@ export interface Wish {
   readonly choices?: readonly MenuEntityId[];
   readonly added?: readonly MenuEntityId[];
   readonly removed?: readonly MenuEntityId[];
-  readonly note?: string;
+  readonly note?: string | undefined;
   readonly discounts?: readonly DiscountInfo[];
 }
 
@@ -60,9 +60,14 @@ export function cartKeyOf(
 export function dishLine(catalogue: Catalogue, env: MenuEnv, wish: Wish): ItemInfo {
   const converted = convertProduct(catalogue, env, cartKeyOf(catalogue, wish));
   if (!converted.ok) throw new Error(`This can't be ordered: ${FatalError.show(converted.error)}`);
-  const product = converted.value.value;
-  return lineOf(product.name, product.unitPrice, { ...wish, description: descriptionOf(catalogue, product) });
+  return productLine(catalogue, converted.value.value, wish);
 }
+
+export const productLine = (
+  catalogue: Catalogue,
+  product: OrderProduct,
+  more: Pick<Wish, "quantity" | "note" | "discounts">,
+): ItemInfo => lineOf(product.name, product.unitPrice, { ...more, description: descriptionOf(catalogue, product) });
 
 /** An order holds names where the conversion has identifiers too. */
 function descriptionOf(

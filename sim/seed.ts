@@ -17,6 +17,7 @@ import { seedOrders } from "./seedOrders.ts";
 import { bistroId, bistroMenu, iceCreamId, iceCreamMenu } from "./smallMenus.ts";
 import { seedPrinters } from "./subjects/printing.ts";
 import { servingArea } from "./subjects/servingAreas.ts";
+import { seedTill } from "./subjects/till.ts";
 import { emptyWorld } from "./world.ts";
 import type { StaffMember, World, WorldOptions } from "./world.ts";
 
@@ -319,5 +320,6 @@ export function createWorld(options: WorldOptions = {}): World {
   seedOrders(world);
   seedDeliveries(world);
   seedPrinters(world);
+  seedTill(world);
   return world;
 }

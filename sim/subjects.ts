@@ -23,12 +23,14 @@ import { servingAreas } from "./subjects/servingAreas.ts";
 import { session } from "./subjects/session.ts";
 import { staff } from "./subjects/staff.ts";
 import { takeaway } from "./subjects/takeaway.ts";
+import { till } from "./subjects/till.ts";
 
 /** Whoever builds a subject adds it here; the control page shows the commands in this order. */
 export const subjects: readonly Subject[] = [
   ordering,
   orders,
   phoneCalls,
+  till,
   coupons,
   invoices,
   reports,

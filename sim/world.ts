@@ -14,6 +14,7 @@ import type {
   TripId,
 } from "../src/model/ids.ts";
 import type { DisplayConfig } from "../src/model/kitchen/displayConfig.ts";
+import type { OrderDraft } from "../src/model/checkout/checkoutRequest.ts";
 import type { MenuDocument } from "../src/model/menu/menuDocument.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import type { RestaurantPhoneCall } from "../src/model/orders/phoneCall.ts";
@@ -111,6 +112,8 @@ export interface World {
   readonly restaurants: Table<RestaurantId, RestaurantInfo>;
   readonly menus: Table<RestaurantId, MenuDocument>;
   readonly orders: Table<OrderId, OrderInfo>;
+  /** What the till keeps with its orders, to change them later. */
+  readonly orderDrafts: Map<OrderId, OrderDraft>;
   readonly servingAreas: Table<RestaurantId, readonly ServingArea[]>;
   readonly kdsSettings: Table<AccountId, DisplayConfig>;
   /** By code. */
@@ -173,6 +176,7 @@ export function emptyWorld(options: WorldOptions, accountId: AccountId): World {
     restaurants: table(),
     menus: table(),
     orders: table(),
+    orderDrafts: new Map(),
     servingAreas: table(),
     kdsSettings: table(),
     coupons: table(),

@@ -3,8 +3,9 @@ import type { JsonObject } from "../../src/core/schema.ts";
 import { SortedMap } from "../../src/core/sortedMap.ts";
 import { MenuEntityId } from "../../src/core/uuid.ts";
 import { RestaurantId } from "../../src/model/ids.ts";
+import { localizedTextFor } from "../../src/model/menu/localizedText.ts";
 import { MenuDocument } from "../../src/model/menu/menuDocument.ts";
-import { command, refuse } from "../command.ts";
+import { command, refuse, textField } from "../command.ts";
 import { entities } from "../menuParts.ts";
 import { categories, dishes, drinks, sampleRestaurantId } from "../sampleIds.ts";
 import type { Subject } from "../subject.ts";
@@ -61,11 +62,13 @@ export const menus: Subject = {
 
   commands: {
     publishMenu: command(
-      "A restaurant publishes its menu with prices 10 % higher",
-      { restaurant: restaurantField },
-      (world, { restaurant = world.menus.entries()[0]![0] }) => {
+      "A restaurant publishes its menu with prices 10 % higher, and without a dish",
+      { restaurant: restaurantField, without: textField() },
+      (world, { restaurant = world.menus.entries()[0]![0], without }) => {
         const menu = world.menus.get(restaurant) ?? refuse("This restaurant has no menu");
-        const products = [...menu.catalogue.products].map(([id, product]) => {
+        const kept = [...menu.catalogue.products].filter(([, { name }]) => localizedTextFor("PL", name) !== without);
+        if (without !== "" && kept.length === menu.catalogue.products.size) refuse("There is no such dish");
+        const products = kept.map(([id, product]) => {
           const values = [...product.price.values].map(
             ([condition, price]) => [condition, scaleMoney(1.1, price)] as const,
           );

@@ -1,21 +1,28 @@
-import { array, bool, int, optional, string } from "../core/schema.ts";
+import { array, bool, int, number, optional, string } from "../core/schema.ts";
 import type { Schema } from "../core/schema.ts";
 import { intMap } from "../core/sortedMap.ts";
 import { NestedItems } from "../core/storage.ts";
 import type { StorageKey, StoredItem } from "../core/storage.ts";
-import { FulfillmentTimeId } from "./checkout/orderDraft.ts";
+import { CartState } from "./checkout/cartState.ts";
+import { FulfillmentTimeId, NewOrderTab } from "./checkout/orderDraft.ts";
+import { SentOrder } from "./checkout/sentOrder.ts";
 import { DeliveryPaymentMethod } from "./delivery/deliveryJob.ts";
 import { AutoTripsMode, DeliveryJobFilter } from "./delivery/deliverySettings.ts";
 import { CashDrawerTrigger, FiscalConnection, WkfAuth } from "./fiscal/fiscalConnection.ts";
 import { OwedReceipt } from "./fiscal/owedReceipt.ts";
-import { PrinterId, RestaurantId } from "./ids.ts";
+import { PrinterId, RestaurantId, ServingAreaId } from "./ids.ts";
 import type { StaffId } from "./ids.ts";
 import { SentInvoice } from "./invoices/sentInvoice.ts";
 import { KdsTimerSettings, OrderSortBy } from "./kitchen/boardSettings.ts";
+import { MenuProductsOrder, TileLayout } from "./menu/tileSettings.ts";
 import { MenuFulfillmentMethod } from "./menu/vocabulary.ts";
 import { Confirmation } from "./orders/confirmation.ts";
+import { OrderOrigin } from "./orders/origin.ts";
 import { OwedCancellation, owedList } from "./orders/owedPrintouts.ts";
+import { PaymentMethod } from "./orders/payment.ts";
 import { SeenOrder } from "./orders/seenOrder.ts";
+import { ServingArea } from "./orders/servingArea.ts";
+import { DineInLocation } from "./places.ts";
 import { BluetoothDeviceInfo, DesktopPrinterInfo, PrintBackend } from "./printing/hostPrinters.ts";
 import { CallerRestaurant } from "./staff/callerRestaurant.ts";
 import { StaffInfo } from "./staff/staffInfo.ts";
@@ -44,6 +51,7 @@ const table = <Rows extends { readonly [key: string]: object }>(rows: Rows): Key
 export const userItems = table({
   autoTrips: kept(AutoTripsMode, { tag: "OnlyAuto" }),
   delivery: kept(NestedItems),
+  draftOrder: kept(NestedItems),
   drawerOpened: kept(bool),
   enableAutostart: kept(bool, true),
   enableSounds: kept(bool, true),
@@ -54,6 +62,7 @@ export const userItems = table({
   "fiscalPrinter:cashDrawerOpenTriggers": kept(array(CashDrawerTrigger), [{ tag: "ReceiptPrintedTrigger" }]),
   "fiscalPrinter:connection": kept(optional(FiscalConnection), undefined),
   kdsTimerSettings: kept(KdsTimerSettings, { showRequestedTime: true, showRemainingTime: false }),
+  menuProductsOrder: kept(MenuProductsOrder, { tag: "Alphabetic" }),
   orderArchiveData: kept(NestedItems),
   /** Of the kitchen's cards. */
   orderSortBy: kept(OrderSortBy, { tag: "SortByOrderedAt" }),
@@ -61,6 +70,7 @@ export const userItems = table({
   owedCancellations: kept(owedList(OwedCancellation), []),
   /** By the order's id, as the receipts below. */
   owedInvoices: kept(owedList(SentInvoice), []),
+  owedPlacements: kept(owedList(SentOrder), []),
   owedReceipts: kept(owedList(OwedReceipt), []),
   owedTickets: kept(owedList(array(Confirmation)), []),
   "print:autoPrint": kept(bool, true),
@@ -74,12 +84,16 @@ export const userItems = table({
   printer: kept(optional(PrintBackend)),
   "printing-management-banner-dismissed": kept(bool, false),
   seenExternallyRejectedOrders: kept(array(SeenOrder), []),
+  /** The room that the floor plan shows. */
+  "ServingLocations.Screen.areaTab": kept(optional(ServingArea), undefined),
+  servingLocationsZoom: kept(intMap(ServingAreaId, number), new Map()),
   "takeawayIntegration:configuration": kept(optional(TakeawayConnectionSettings), undefined),
   /** Of the first version, only read. */
   "takeawayIntegration:liveOrdersConfiguration": kept(optional(LegacyLiveOrdersConfiguration)),
   "takeawayIntegration:liveOrdersConfigurationV2": kept(LiveOrdersConfiguration),
   /** Of earlier versions; they move into the protected storage. */
   "takeawayIntegration:liveOrdersTokens": plainText,
+  tileLayout: kept(TileLayout, { tag: "SectionsOnLeft" }),
   vekCallerRestaurant: kept(CallerRestaurant),
   "wkf:configuration": kept(optional(WkfAuth), undefined),
 });
@@ -102,6 +116,31 @@ export const deliveryDraftItems = table({
   phone: kept(string, ""),
   restaurant: kept(RestaurantId),
   value: kept(string, ""),
+});
+
+/** Within `draftOrder`: the order that is being entered. The backend keeps them with the order and gives them back. */
+export const orderDraftItems = table({
+  addedLastOrder: kept(bool, false),
+  apartmentNumber: kept(string),
+  cartState: kept(CartState),
+  city: kept(string),
+  /** As typed. */
+  deliveryPrice: kept(string),
+  dineInLocation: kept(optional(DineInLocation), undefined),
+  floor: kept(string),
+  forceCustomDeliveryPrice: kept(bool, false),
+  fulfillmentMethod: kept(MenuFulfillmentMethod),
+  fulfillmentTime: kept(FulfillmentTimeId, { tag: "ASAP", minutes: 60 }),
+  origin: kept(OrderOrigin),
+  paymentMethod: kept(PaymentMethod),
+  phone: kept(optional(string)),
+  street: kept(string),
+  streetNumber: kept(string),
+  tab: kept(NewOrderTab, "TabMenu"),
+  table: kept(optional(int), undefined),
+  userName: kept(string),
+  userNote: kept(optional(string)),
+  vatId: kept(optional(string)),
 });
 
 /** Within `orderArchiveData`: for all lists of orders. */

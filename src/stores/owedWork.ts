@@ -27,6 +27,8 @@ const longest = 24 * 3_600_000;
 /** Made once a session: what a full or blocked storage doesn't take is kept in memory. */
 export function owedWork<T>(item: StoredItem<readonly Owed<T>[]>, store: Storage, now: () => UTCTime): OwedWork<T> {
   let unstored: readonly Owed<T>[] = [];
+  /** Some hosts have no turns: in this window two callers must not meet either. */
+  const settling = new Map<string, Promise<void>>();
   const stored = (): readonly Owed<T>[] => readStorageItemMaybe(item, store) ?? [];
   const all = (): readonly Owed<T>[] => [...stored(), ...unstored];
   const write = (owed: readonly Owed<T>[]): void => storeOrLog(item, store, owed);
@@ -48,8 +50,10 @@ export function owedWork<T>(item: StoredItem<readonly Owed<T>[]>, store: Storage
       write([...stored().filter(isKept), own]);
       if (!stored().some((one) => one.id === id)) unstored = [...unstored.filter(isKept), own];
     },
-    settle: (id, task, signal) =>
-      inWindowTurn(
+    settle(id, task, signal) {
+      const underWay = settling.get(id);
+      if (underWay) return underWay;
+      const settled = inWindowTurn(
         `${item.key}:${id}`,
         async (running) => {
           if (!all().some((one) => one.id === id)) return;
@@ -60,6 +64,9 @@ export function owedWork<T>(item: StoredItem<readonly Owed<T>[]>, store: Storage
           }
         },
         signal,
-      ),
+      ).finally(() => settling.delete(id));
+      settling.set(id, settled);
+      return settled;
+    },
   };
 }

@@ -8,6 +8,7 @@ interface Layer {
 }
 /** The open dialogs, the uppermost last. Only that one has the keyboard. */
 const layers: Layer[] = [];
+export const isDialogOpen = (): boolean => layers.length > 0;
 
 /** Puts an opening dialog above all others. The returned function takes it away and gives the focus back. */
 export function enterDialog(dialog: Layer["dialog"], element: HTMLElement): () => void {
@@ -29,6 +30,10 @@ function layersChanged(): void {
   layers.forEach(({ dialog }, i) => (dialog.escapeKeyAction = i === layers.length - 1 ? "close" : ""));
   document.body.classList.toggle("has-dialog", layers.length > 0);
 }
+
+/** What the Escape key does: closes the uppermost dialog. */
+export const dismissDialog = (): void =>
+  void document.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
 
 // Focus
 
@@ -89,6 +94,8 @@ function keepFocus({ target }: FocusEvent): void {
 
 interface Tap {
   readonly dialog: Layer | undefined;
+  /** What held it, which it may have replaced by something else. */
+  readonly page: Element | undefined;
   readonly time: number;
   readonly x: number;
   readonly y: number;
@@ -105,7 +112,7 @@ export function watchPage(): void {
 
 /**
  * The second half of a double tap belongs to what the first half hit. Otherwise it would confirm the dialog that the first
- * half has opened, or use what lay behind the one that it has closed.
+ * half has opened, or use what lay behind the one that it has closed, or press a button of the next page.
  */
 function keepTapsTogether(event: MouseEvent): void {
   if (event.detail === 0) return; // keyboard or program
@@ -118,8 +125,15 @@ function keepTapsTogether(event: MouseEvent): void {
   lastTime = time;
   const dialog = layers.at(-1);
   if (detail > 1 || isQuickTouch) {
-    if (dialog === firstTap?.dialog) return;
+    if (dialog === firstTap?.dialog && firstTap?.page?.isConnected !== false) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-  } else firstTap = { dialog, time, x, y };
+  } else
+    firstTap = {
+      dialog,
+      page: (event.target as Element).closest(".tilesmenu > *, .content-wrapper") ?? undefined,
+      time,
+      x,
+      y,
+    };
 }

@@ -67,7 +67,10 @@ export function swipeableView<K>({ same, columnProps = [], current, tabs }: Swip
 
   const translation = combine(offset.dynamic, index, (moved, i) => `transform: translateX(${moved - 100 * i}%)`);
   const container = [
-    attr("style", "height: 100%; width: 100%; display: block flex; flex-flow: row nowrap; overflow: hidden"),
+    attr(
+      "style",
+      "height: 100%; width: 100%; display: block flex; flex-flow: row nowrap; overflow: hidden; overflow: clip",
+    ),
     onDomEvent("touchstart", (event) => void (touch = { tag: "TouchStarted", start: positionOf(event) })),
     onDomEvent("touchmove", (event) => onMove(positionOf(event), (event.currentTarget as Element).clientWidth)),
     onDomEvent("touchend", onEnd),

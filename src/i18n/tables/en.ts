@@ -1569,6 +1569,7 @@ export const en = {
       addReceipt: "Add receipt",
       destinationOrdersEmptyError: "Add at least one non empty target order",
       moveHere: "Move here",
+      orderChanged: "Somebody has changed this order. Divide it again.",
       receipt: "Receipt",
       sourceOrderEmptyError: "Source order cannot be empty",
       total: "Total",
@@ -1580,6 +1581,7 @@ export const en = {
   // Names for screen readers, of what shows no words.
   spoken: {
     back: "Back",
+    layout: "Layout",
     menu: "Menu",
     progress: "In progress",
     sortOrder: "Sort order",

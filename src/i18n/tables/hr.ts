@@ -1561,6 +1561,7 @@ export const hr: Table = {
       addReceipt: "Dodaj račun",
       destinationOrdersEmptyError: "Dodajte barem jedan račun koji nije prazan",
       moveHere: "Premjesti ovamo",
+      orderChanged: "Netko je promijenio ovu narudžbu. Podijelite je ponovno.",
       receipt: "Račun",
       sourceOrderEmptyError: "Izvorni račun ne može biti prazan",
       total: "Ukupno",
@@ -1571,6 +1572,7 @@ export const hr: Table = {
   },
   spoken: {
     back: "Natrag",
+    layout: "Raspored",
     menu: "Izbornik",
     progress: "U tijeku",
     sortOrder: "Redoslijed",

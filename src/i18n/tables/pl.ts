@@ -1567,6 +1567,7 @@ export const pl: Table = {
       addReceipt: "Dodaj rachunek",
       destinationOrdersEmptyError: "Dodaj co najmniej jeden niepusty rachunek docelowy",
       moveHere: "Przenieś tutaj",
+      orderChanged: "Ktoś zmienił to zamówienie. Podziel je jeszcze raz.",
       receipt: "Rachunek",
       sourceOrderEmptyError: "Rachunek źródłowy nie może być pusty",
       total: "Suma",
@@ -1577,6 +1578,7 @@ export const pl: Table = {
   },
   spoken: {
     back: "Wstecz",
+    layout: "Układ",
     menu: "Menu",
     progress: "W toku",
     sortOrder: "Kolejność",

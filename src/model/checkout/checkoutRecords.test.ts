@@ -8,7 +8,8 @@ import { CartState } from "./cartState.ts";
 import { GetAddressInfoResponse, PlacePhoneOrderRequest, SplitDineInOrderRequest } from "./checkoutCalls.ts";
 import { CheckoutFulfillmentMethod } from "./checkoutRequest.ts";
 import { CheckoutError, checkoutResult } from "./checkoutResult.ts";
-import { FulfillmentTimeId, readDraftItem, withDraftItem } from "./orderDraft.ts";
+import { readDraftItem, withDraftItem } from "./draftItems.ts";
+import { FulfillmentTimeId } from "./orderDraft.ts";
 import { ExtraDiscountPrize } from "./promotionalItem.ts";
 import { ItemList } from "./tracking.ts";
 

@@ -10,6 +10,8 @@ import { printOwed } from "../../features/orders/details/owedPrinting.ts";
 import { watchDeliveryDraft } from "../../features/delivery/newDelivery/deliveryDraft.ts";
 import { printOwedInvoices } from "../../features/invoices/owedInvoices.ts";
 import { takeawayAttention } from "../../features/takeaway/integrationRecord.ts";
+import { followOwedPlacements } from "../../features/till/newOrder/placement.ts";
+import { fulfillmentMethodDialog } from "../../features/till/start/fulfillmentMethodDialog.ts";
 import { combine } from "../../fennic/dynamic.ts";
 import { newRootEvent, subscribeEvent } from "../../fennic/event.ts";
 import type { Event } from "../../fennic/event.ts";
@@ -110,6 +112,15 @@ function appExit(env: MainModeEnv, services: Services): (() => void) | undefined
     });
 }
 
+/** Asks how the order is to reach the guest, then opens the till. */
+function newOrderAction({ staffInfo }: MainModeEnv, { logAnalytics, router }: Services): (() => void) | undefined {
+  if (!staffInfo.restaurants.some(({ posEnabled }) => posEnabled)) return undefined;
+  return fulfillmentMethodDialog((fulfillmentMethod) => {
+    logAnalytics(`initineworder_${fulfillmentMethod.toLowerCase()}`);
+    router.navigateForward({ tag: "NewOrder", fulfillmentMethod, mRestaurantId: undefined });
+  }, translateText("views.newOrder.menuTitle2"));
+}
+
 type Apart<Before, One> = One & { readonly [Name in keyof Before & keyof One]: never };
 /** Joins records. A name that two of them have doesn't compile: one would hide the other without a word. */
 const joined = <A, B, C, D>(a: A, b: Apart<A, B>, c: Apart<A & B, C>, d: Apart<A & B & C, D>): A & B & C & D => ({
@@ -132,7 +143,7 @@ function gatherMain(env: MainModeEnv, services: Services, backButtonClicked: Eve
     backButtonClicked,
     networkError: (error) => showMessage(networkErrorText(error)),
     isDashboardAvailable: canAccessRoute(staffInfo, { tag: "Dashboard" }),
-    addNewOrder: undefined,
+    addNewOrder: newOrderAction(env, services),
     hasServingLocations: hasServingLocations(stores.servingLocationsStore),
     fiscalizationEnabled: staffInfo.restaurants.some((one) => one.fiscalizationEnabled),
     deliveryVatRate: deliveryVatRateOf(staffInfo),
@@ -204,6 +215,7 @@ export function mainMode(env: MainModeEnv): Event<void> {
   deviceSetupDialog(deviceSetupDialogState(services.deviceSetup));
   upgradeDialog(stores.upgradeStore.download);
   const main = gatherMain(env, services, backButtonClicked);
+  followOwedPlacements(main);
   printOwed(main);
   printOwedInvoices(main);
   layoutRoot(() => {

@@ -1,6 +1,6 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { runCleanupScope } from "../../core/environment.ts";
-import { standIn } from "../../core/standIn.fixture.ts";
+import { standIn, unexpected } from "../../core/standIn.fixture.ts";
 import { memoryStorage } from "../../core/storage.ts";
 import { addMilliseconds, UTCTime } from "../../core/utcTime.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
@@ -9,6 +9,7 @@ import { newRef } from "../../fennic/ref.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { emptyOrderStore } from "../../stores/orderStore.ts";
 import { testOrder } from "../../stores/scriptedLiveData.fixture.ts";
+import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
 import type { Route } from "../routes/route.ts";
 import { makeGlobalInfo } from "./makeGlobalInfo.ts";
 import type { GlobalInfoEnv } from "./makeGlobalInfo.ts";
@@ -18,7 +19,7 @@ const hour = 3_600_000;
 const order = (id: number, age = 0): OrderInfo => testOrder(id, { updatedAt: addMilliseconds(noon, -age * hour) });
 const idsOf = (orders: readonly OrderInfo[]): readonly number[] => orders.map(({ id }) => id);
 
-function start(userStorage = memoryStorage()) {
+function start(userStorage = memoryStorage(), tillLoaded = Promise.resolve()) {
   const incoming = newRef<readonly OrderInfo[]>([]);
   const cancelled = newRef<readonly OrderInfo[]>([]);
   const currentTime = newRef(noon);
@@ -34,6 +35,11 @@ function start(userStorage = memoryStorage()) {
         incomingOrders: incoming.dynamic,
         externallyInvalidatedOrders: cancelled.dynamic,
       },
+      phoneCallsStore: {
+        ...emptyGlobalInfo.phoneCallsStore,
+        claimPhoneCall: (_, effect) => effect(),
+        syncNow: unexpected("syncNow"),
+      },
     }),
     router: standIn<GlobalInfoEnv["router"]>("router", {
       navigateForward: go,
@@ -44,6 +50,7 @@ function start(userStorage = memoryStorage()) {
     currentTime: currentTime.dynamic,
     drawerOpened: constDyn(false),
     openMenu() {},
+    loadTill: () => tillLoaded,
   };
   const [info] = runCleanupScope(() => makeGlobalInfo(env));
   return { info, incoming, cancelled, currentTime, arrive: arrival.fire, visited, userStorage };
@@ -86,4 +93,15 @@ test("an order cancelled from outside shows for a day, or until it has been seen
   const next = start(userStorage);
   next.cancelled.write([order(2, 1), order(4)]);
   expect(idsOf(next.info.externallyInvalidatedOrders.read())).toEqual([4]);
+});
+
+test("a call is taken once the till's script is there: the till knows the caller only in that moment", async () => {
+  let finish = (): void => {};
+  const { info } = start(memoryStorage(), new Promise((resolve) => void (finish = resolve)));
+  const opened = vi.fn<() => void>();
+  info.phoneCallsStore.claimPhoneCall(unexpected("the call"), opened);
+  await Promise.resolve();
+  expect(opened).not.toHaveBeenCalled();
+  finish();
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce());
 });

@@ -1,4 +1,5 @@
 import type { Storage } from "../../core/storage.ts";
+import { reportUncaught, startTask } from "../../core/task.ts";
 import { addMilliseconds } from "../../core/utcTime.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import { combine } from "../../fennic/dynamic.ts";
@@ -26,6 +27,8 @@ export interface GlobalInfoEnv {
   readonly currentTime: Dynamic<UTCTime>;
   readonly drawerOpened: Dynamic<boolean>;
   readonly openMenu: () => void;
+  /** Fetches the till's script, if it isn't here. */
+  readonly loadTill: () => Promise<unknown>;
 }
 
 const day = 86_400_000;
@@ -47,6 +50,19 @@ function cancelledOrders({ stores, userStorage, currentTime }: GlobalInfoEnv) {
     seen.modify((before) => [...before, ...dismissed].filter(({ updatedAt }) => isRecent(updatedAt, now)));
   }
   return { shown, dismiss };
+}
+
+/** The till sees a call that has been taken only in the moment in which it opens: its script must be there by then. */
+function callsForTill({ loadTill, stores: { phoneCallsStore } }: GlobalInfoEnv): GlobalInfo["phoneCallsStore"] {
+  const { claimPhoneCall } = phoneCallsStore;
+  return {
+    ...phoneCallsStore,
+    claimPhoneCall: (call, effect) =>
+      startTask(async () => {
+        await loadTill().catch(reportUncaught);
+        claimPhoneCall(call, effect);
+      }),
+  };
 }
 
 /** What the toolbar has on every screen of the session. */
@@ -85,7 +101,7 @@ export function makeGlobalInfo(env: GlobalInfoEnv): GlobalInfo {
     openNavigation: openMenu,
     upgradeStore: stores.upgradeStore,
     alertStore: stores.alertStore,
-    phoneCallsStore: stores.phoneCallsStore,
+    phoneCallsStore: callsForTill(env),
     mStoresErrorD: stores.mErrorD,
   };
 }

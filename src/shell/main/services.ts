@@ -53,6 +53,7 @@ import type { Router } from "../routes/router.ts";
 import { initialRoute } from "../routes/routeRules.ts";
 import { ignoreLoginLinks } from "../start/loginCode.ts";
 import type { MainModeEnv } from "./main.ts";
+import { loadScreen } from "../screens/screens.ts";
 import { makeGlobalInfo } from "./makeGlobalInfo.ts";
 import { noteOrderStages } from "./orderStages.ts";
 import { handlePushMessage, uploadLogs } from "./pushMessages.ts";
@@ -285,6 +286,7 @@ export function startServices(env: MainModeEnv) {
     currentTime,
     drawerOpened: drawerOpened.dynamic,
     openMenu,
+    loadTill: () => loadScreen({ tag: "NewPhoneOrder" }),
   });
   subscribePushMessages(env);
 

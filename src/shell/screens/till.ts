@@ -1,13 +1,68 @@
 import { manualReceiptPage } from "../../features/fiscal/manualReceiptPage.ts";
-import { comingLater, screens } from "./screenRows.ts";
+import { newOrderInitFlow } from "../../features/till/start/startFlow.ts";
+import type { NewOrderInitMode } from "../../features/till/start/startFlow.ts";
+import { splitOrderPage } from "../../features/till/split/splitPage.ts";
+import { servingLocationsPage } from "../../features/till/tables/floorPlanPage.ts";
+import { pageWithoutToolbar } from "../../ui/pageLayout.ts";
+import type { PageLayout } from "../../ui/pageLayout.ts";
+import type { Main } from "../main/main.ts";
+import { screens, viewOrder } from "./screenRows.ts";
+
+/** The till; its pages have toolbars of their own. */
+function newOrder(mode: NewOrderInitMode, main: Main): PageLayout {
+  const { navigateForward, navigateLateral } = main.router;
+  const flow = newOrderInitFlow({
+    ...main,
+    mode,
+    exit: () => navigateLateral({ tag: "IncomingOrderList" }),
+    newOrderWithRestaurantId(mRestaurantId) {
+      if (mode.tag !== "InitNewOrder") return;
+      navigateForward({ tag: "NewOrder", fulfillmentMethod: mode.fulfillmentMethod, mRestaurantId });
+    },
+    orderSubmitted: viewOrder(main),
+    changeDineInLocation: (restaurantId) =>
+      navigateForward({
+        tag: "ServingLocations",
+        mode:
+          "orderId" in mode ? { tag: "Change", orderId: mode.orderId, restaurantId } : { tag: "Select", restaurantId },
+      }),
+  });
+  return pageWithoutToolbar(flow);
+}
 
 export const rows = screens({
-  ServingLocations: comingLater,
-  NewOrder: comingLater,
-  NewPhoneOrder: comingLater,
-  NewDineInOrder: comingLater,
-  EditDineInOrder: comingLater,
-  EditOrder: comingLater,
-  SplitOrder: comingLater,
+  ServingLocations({ mode }, main) {
+    const { navigateForward, navigateLateral } = main.router;
+    return servingLocationsPage({
+      ...main,
+      mode,
+      viewOrder: viewOrder(main),
+      newDineInOrder(place) {
+        if (mode.tag === "Preview") navigateForward({ tag: "NewDineInOrder", ...place });
+        else if (mode.tag === "Select") navigateLateral({ tag: "NewDineInOrder", ...place });
+        else navigateLateral({ tag: "EditDineInOrder", orderId: mode.orderId, ...place });
+      },
+    });
+  },
+  NewOrder: (route, main) => newOrder({ ...route, tag: "InitNewOrder" }, main),
+  NewPhoneOrder: ({ mode: fulfillmentMethod, restaurantId }, main) =>
+    newOrder({ tag: "InitNewPhoneOrder", fulfillmentMethod, restaurantId }, main),
+  NewDineInOrder: (route, main) => newOrder({ ...route, tag: "InitNewDineInOrder" }, main),
+  EditDineInOrder: (route, main) => newOrder({ ...route, tag: "InitEditDineInOrder" }, main),
+  EditOrder: (route, main) => newOrder({ ...route, tag: "InitEditOrder" }, main),
+  SplitOrder({ orderId, restaurantId, returnToServingLocations }, main) {
+    const { back, navigateLateral } = main.router;
+    return splitOrderPage({
+      ...main,
+      orderCompoundId: { orderId, restaurantId },
+      cancel: back,
+      exit: (mServingAreaId) =>
+        navigateLateral(
+          returnToServingLocations
+            ? { tag: "ServingLocations", mode: { tag: "Preview", mServingAreaId } }
+            : { tag: "CurrentOrders" },
+        ),
+    });
+  },
   ManualReceipt: (_, main) => manualReceiptPage(main),
 });

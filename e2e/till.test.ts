@@ -1,0 +1,208 @@
+import type { Locator, Page } from "playwright";
+import { expect, test } from "vitest";
+import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
+import { customers } from "../sim/customers.ts";
+import { addRule } from "../sim/rules.ts";
+import type { Rule } from "../sim/rules.ts";
+import { sampleRestaurantId } from "../sim/sampleIds.ts";
+import { commands } from "../sim/subjects.ts";
+import { ring } from "../sim/subjects/phoneCalls.ts";
+import type { World } from "../sim/world.ts";
+import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
+import { orderLines } from "../src/model/orders/orderInfo.ts";
+import { openTerminal } from "./terminal.ts";
+import type { Terminal } from "./terminal.ts";
+
+const newOrder = `NewOrder?fulfillmentMethod=Takeaway&mRestaurantId=${sampleRestaurantId}`;
+const phone = { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true };
+
+const byId = (page: Page, id: string) => page.locator(`[data-field-id="${id}"]`);
+const accept = (page: Page) => byId(page, "NewOrder.accept");
+const dialog = (page: Page) => page.locator("[role=dialog].mdc-dialog--open");
+const tile = (page: Page, name: string) => page.locator(".tilesgrid__tile", { hasText: name }).last();
+/** In the tab that is shown. */
+const cart = (page: Page) => page.locator(".swipeable__view:not([inert]) .cart");
+const dishes = (page: Page) => cart(page).locator(".cart-line__name").allInnerTexts();
+const goTo = (page: Page, hash: string) => page.evaluate((to) => void (window.location.hash = to), hash);
+
+const linesOf = (order: OrderInfo): readonly string[] =>
+  orderLines(order)
+    .filter(({ role }) => role === "Main")
+    .map(({ name, quantity }) => `${quantity} ${name}`);
+/** What has been ordered since, without what was cancelled. */
+const ordersAfter = (world: World, count: number): readonly (readonly string[])[] =>
+  world.orders
+    .all()
+    .slice(count)
+    .filter(({ invalidation }) => !invalidation)
+    .map(linesOf);
+
+async function withTerminal<T>(steps: (terminal: Terminal) => Promise<T>): Promise<T> {
+  const terminal = await openTerminal("/simulator");
+  try {
+    const result = await steps(terminal);
+    expect(terminal.errors).toEqual([]);
+    return result;
+  } finally {
+    await terminal.close();
+  }
+}
+
+async function keysTo(page: Page, key: string, target: Locator): Promise<void> {
+  await target.first().waitFor();
+  const hasFocus = () => target.first().evaluate((element) => element.contains(document.activeElement));
+  for (let i = 0; i < 200 && !(await hasFocus()); i++) await page.keyboard.press(key);
+  expect(await hasFocus()).toBe(true);
+}
+async function press(page: Page, target: Locator): Promise<void> {
+  await keysTo(page, "Tab", target);
+  await page.keyboard.press("Enter");
+}
+
+test(
+  "a call comes in while another order is half done: by keyboard alone it becomes one order, one ticket, on every terminal",
+  () =>
+    withTerminal(async ({ openAs, world }) => {
+      const kitchen = await startEscPosPrinter(world, "kitchen");
+      const [manager, waiter] = [
+        await openAs("manager", { at: newOrder }),
+        await openAs("waiter", { at: "CurrentOrders" }),
+      ];
+      await keysTo(manager, "Tab", manager.locator(".tilesmenu__products"));
+      await keysTo(manager, "ArrowRight", tile(manager, "Tiramisu"));
+      await manager.keyboard.press("Enter");
+      expect(await dishes(manager)).toEqual(["Tiramisu"]);
+
+      const { phoneNumber, userFullname = "" } = ring(world, "+48512100201", sampleRestaurantId);
+      const before = world.orders.all().length;
+      const call = byId(manager, "PhoneCallBanner.claimDelivery");
+      await call.waitFor({ timeout: 20_000 });
+      await press(manager, call);
+      await press(manager, manager.locator(".section--interactive"));
+      await expect.poll(() => dishes(manager)).toEqual(["Lemoniada 0,4 l", "Capricciosa / Wiejska"]);
+
+      await press(manager, accept(manager));
+      await dialog(manager).getByText("[Payment method]: Required").waitFor();
+      await press(manager, byId(manager, "DiagnosticsDialog.close"));
+      await manager.keyboard.press("Space"); // the first way to pay has the focus
+      await press(manager, accept(manager));
+      await press(manager, dialog(manager).getByText("45 min.").locator("xpath=ancestor::*[@role='button']"));
+
+      await expect.poll(() => ordersAfter(world, before)).toEqual([["2 Lemoniada 0,4 l", "1 Capricciosa / Wiejska"]]);
+      const placed = world.orders.all().at(-1)!;
+      expect(placed.customer).toMatchObject({ name: userFullname, phone: phoneNumber });
+      await manager.getByText(String(placed.id)).waitFor();
+      await waiter.locator(".order-row", { hasText: userFullname }).first().waitFor();
+      const tickets = () => world.paper.kitchen.filter(({ isCut, text }) => isCut && text.includes(`${placed.id}`));
+      await expect.poll(() => tickets().length).toBe(1);
+
+      await goTo(manager, newOrder);
+      await accept(manager).getByText("0,00 zł").waitFor();
+      expect(tickets()).toHaveLength(1);
+      await kitchen.close();
+    }),
+  60_000,
+); // terminals look for calls every quarter of a minute
+
+test("on a phone an order is taken with a thumb", () =>
+  withTerminal(async ({ openAs, world }) => {
+    const page = await openAs("waiter", { ...phone, at: newOrder });
+    const before = world.orders.all().length;
+    await tile(page, "Pizza").tap();
+    await tile(page, "Margherita").tap();
+    await page.getByText("42 cm").tap();
+    await byId(page, "Order.addProduct").tap();
+    await accept(page).waitFor(); // the browser makes a click of a tap only later
+    await page.getByRole("button", { name: "Back" }).tap();
+    await tile(page, "Desserts").tap();
+    await tile(page, "Tiramisu").tap();
+    await tile(page, "Tiramisu").tap();
+    await page.getByRole("tab").filter({ hasText: "3" }).tap();
+    expect(await dishes(page)).toEqual(["Tiramisu", "Margherita"]);
+    await accept(page).tap();
+    await expect.poll(() => ordersAfter(world, before)).toEqual([["2 Tiramisu", "1 Margherita"]]);
+    await page.getByText("42 cm").waitFor();
+  }));
+
+test("a delivery is accepted straight from its address, while that is still looked up", () =>
+  withTerminal(async ({ openAs, world }) => {
+    const page = await openAs("manager", { at: newOrder.replace("Takeaway", "Delivery") });
+    await tile(page, "Tiramisu").click();
+    await byId(page, "NewOrder.tab").getByText("Customer").click();
+    const [{ address, phone: number }] = customers as [(typeof customers)[0] & {}];
+    const enter = (field: string, text: string) => byId(page, `NewOrder.${field}`).locator("input").fill(text);
+    await enter("customer.phone", number);
+    await page.getByText("Cash payment").click();
+    await enter("deliveryAddress.street", address.street);
+    await enter("deliveryAddress.streetNumber", address.streetNumber);
+    addRule(world, { on: "getAddressInfo", delay: 1000 });
+    const before = world.orders.all().length;
+    await accept(page).click();
+    await page.locator(".order-progress [role=progressbar]").waitFor();
+    await dialog(page).getByText("45 min.").click();
+    await expect.poll(() => ordersAfter(world, before)).toEqual([["1 Tiramisu"]]);
+    const { fulfillmentMethod } = world.orders.all().at(-1)!;
+    expect(fulfillmentMethod).toMatchObject({ deliveryAddress: { coordinates: address.coordinates } });
+  }));
+
+test("a half-done order outlives everything but its end", () =>
+  withTerminal(async ({ openAs, world }) => {
+    const page = await openAs("manager", { at: newOrder });
+    await tile(page, "Tiramisu").click();
+    await byId(page, "NewOrder.tab").getByText("Customer").click();
+    const note = byId(page, "NewOrder.userNote").locator("textarea");
+    await note.fill("bez cukru"); // and away, with the focus still in the field
+    await goTo(page, "CurrentOrders");
+    await page.locator(".order-row").first().waitFor();
+    await goTo(page, newOrder);
+    await expect.poll(() => note.inputValue()).toBe("bez cukru");
+    await page.reload();
+    await expect.poll(() => note.inputValue()).toBe("bez cukru");
+    expect(await dishes(page)).toEqual(["Tiramisu"]);
+
+    await byId(page, "NewOrder.tab").getByText("Menu").click();
+    await tile(page, "Margherita").click();
+    await page.getByText("42 cm").click();
+    commands["publishMenu"]!.run(world, { restaurant: sampleRestaurantId, without: "Salami" });
+    await new Promise((resolve) => setTimeout(resolve, 700)); // time enough to take the pizza away
+    await byId(page, "Order.addProduct").click();
+    await tile(page, "Salami").waitFor({ state: "detached" });
+    await cart(page).getByText("23,10 zł").waitFor();
+    expect(await dishes(page)).toEqual(["Margherita", "Tiramisu"]);
+
+    await byId(page, "NewOrder.tab").getByText("Customer").click();
+    await page.locator("footer").getByText("Reject").click();
+    await byId(page, "ClearOrderConfirmation.confirmClear").click();
+    await goTo(page, newOrder);
+    await accept(page).getByText("0,00 zł").waitFor();
+    expect(await note.inputValue()).toBe("");
+  }));
+
+/** Takes an order while the rule holds, and gives what has been ordered by then. `wait` follows the touch that places it. */
+const orderedUnder = (rule: Partial<Rule>, wait?: (page: Page, world: World) => Promise<void>) =>
+  withTerminal(async ({ openAs, world }) => {
+    const page = await openAs("manager", { at: newOrder });
+    await tile(page, "Tiramisu").click();
+    const before = world.orders.all().length;
+    addRule(world, { on: "placePhoneOrder", times: 1, ...rule });
+    await accept(page).click();
+    await wait?.(page, world);
+    await page.getByRole("heading", { name: "Order", exact: true }).waitFor();
+    await expect.poll(() => ordersAfter(world, before).length).toBe(1); // the browser may have sent it twice
+    await goTo(page, newOrder);
+    await accept(page).getByText("0,00 zł").waitFor();
+    return ordersAfter(world, before);
+  });
+
+test("an order whose answer is lost is placed once", async () => {
+  expect(await orderedUnder({ fail: "answerLost" })).toEqual([["1 Tiramisu"]]);
+});
+
+test("an order that takes long is placed once, also when the program is started anew and it is accepted again", async () => {
+  const ordered = await orderedUnder({ delay: 1500 }, async (page, world) => {
+    await expect.poll(() => world.calls.some(({ name }) => name === "placePhoneOrder")).toBe(true);
+    await page.reload();
+    await accept(page).click();
+  });
+  expect(ordered).toEqual([["1 Tiramisu"]]);
+});

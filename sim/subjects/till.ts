@@ -1,0 +1,329 @@
+import { dayOf } from "../../src/core/day.ts";
+import { leadingTenDigits } from "../../src/form/validations.ts";
+import { additiveNegate, additiveSum, moneyFromNumber, sub } from "../../src/core/money.ts";
+import type { Money } from "../../src/core/money.ts";
+import { utcToLocalDateTime } from "../../src/core/localDateTime.ts";
+import { equal } from "../../src/core/schema.ts";
+import type { UTCTime } from "../../src/core/utcTime.ts";
+import { extraDiscountValue } from "../../src/features/cart/cart.ts";
+import { convertCombo, convertProduct } from "../../src/features/cart/convertProduct.ts";
+import { defaultProductKey } from "../../src/features/cart/defaultKeys.ts";
+import { menuEnvAt } from "../../src/features/cart/menuEnv.ts";
+import type { MenuEnv } from "../../src/features/cart/menuEnv.ts";
+import type { PlacePhoneOrderRequest } from "../../src/model/checkout/checkoutCalls.ts";
+import type { CheckoutRequest, OrderSplit, ProductItem } from "../../src/model/checkout/checkoutRequest.ts";
+import type { CheckoutError, CheckoutResult } from "../../src/model/checkout/checkoutResult.ts";
+import { withDraftItem } from "../../src/model/checkout/draftItems.ts";
+import { VatId } from "../../src/model/ids.ts";
+import type { OrderId } from "../../src/model/ids.ts";
+import type { MenuDocument } from "../../src/model/menu/menuDocument.ts";
+import { localizedTextFor } from "../../src/model/menu/localizedText.ts";
+import type { VekConfirmationType } from "../../src/model/orders/confirmation.ts";
+import { ItemInfo } from "../../src/model/orders/item.ts";
+import type { DiscountInfo } from "../../src/model/orders/item.ts";
+import { menuFulfillmentMethodOf, menuOrderOriginOf } from "../../src/model/orders/menuClasses.ts";
+import { orderLines } from "../../src/model/orders/orderInfo.ts";
+import type { OrderInfo, OrderInfoFulfillment } from "../../src/model/orders/orderInfo.ts";
+import type { RestaurantInfo } from "../../src/model/staff/staffInfo.ts";
+import { lineOf, productLine } from "../orderLines.ts";
+import { samplePromotions } from "../samplePromotions.ts";
+import { RpcRefusal, requirePin } from "../subject.ts";
+import type { Caller, Subject } from "../subject.ts";
+import { Changes, Table } from "../table.ts";
+import type { StaffMember, World } from "../world.ts";
+import { changeOrder, decideOrder, staffDecision } from "./orders.ts";
+import { placeOrder } from "./placeOrder.ts";
+import { deliveryInfoAt } from "./addresses.ts";
+
+const zero = moneyFromNumber(0);
+
+/** The lines that one line of the cart becomes: a combo has one for each of its dishes. */
+function linesOf(menu: MenuDocument, env: MenuEnv, { note, productKey: key, quantity }: ProductItem) {
+  const more = { note, quantity };
+  if (key.tag === "CustomProduct") {
+    const { name, price, vatRate } = key.contents;
+    return {
+      lines: [lineOf(name, price, { ...more, description: { tag: "TextDescription", description: "", vatRate } })],
+    };
+  }
+  const { catalogue } = menu;
+  const converted =
+    key.tag === "MenuProduct"
+      ? convertProduct(catalogue, env, key.contents)
+      : convertCombo(catalogue, env, key.contents);
+  if (!converted.ok) return { lines: [], error: converted.error };
+  return { lines: [converted.value.value].flat().map((product) => productLine(catalogue, product, more)) };
+}
+
+const numbered = (groups: readonly (readonly ItemInfo[])[]): OrderInfo["items"] =>
+  groups
+    .filter(({ length }) => length > 0)
+    .map((lines, groupIndex) =>
+      lines.map((line, itemIndex) => ({
+        ...line,
+        itemInfoId: { groupIndex, itemIndex },
+        itemLifecycle: line.itemLifecycle ?? "Displayed",
+      })),
+    );
+const sumOf = (lines: readonly ItemInfo[]): Money => additiveSum(lines.map(({ total }) => total));
+
+interface Circumstances {
+  readonly world: World;
+  readonly restaurant: RestaurantInfo;
+  readonly menu: MenuDocument;
+}
+function circumstancesOf(world: World, { restaurantId }: Pick<CheckoutRequest, "restaurantId">): Circumstances {
+  const [restaurant, menu] = [world.restaurants.get(restaurantId), world.menus.get(restaurantId)];
+  if (restaurant === undefined || menu === undefined) throw new RpcRefusal(3, "This restaurant has no menu");
+  return { world, restaurant, menu };
+}
+const envOf = (
+  { menu, world }: Circumstances,
+  { originV2, fulfillmentMethod }: Pick<OrderInfo, "originV2" | "fulfillmentMethod">,
+): MenuEnv =>
+  menuEnvAt(menu.catalogue, {
+    locale: "PL",
+    time: utcToLocalDateTime(world.now(), menu.timeZone),
+    origin: menuOrderOriginOf(originV2),
+    fulfillmentMethod: menuFulfillmentMethodOf(fulfillmentMethod),
+  });
+
+function discountsOf({ menu }: Circumstances, request: CheckoutRequest, goods: Money): readonly DiscountInfo[] {
+  const promotions = [...menu.promotions.values(), ...samplePromotions];
+  const granted = request.promotionalItems.flatMap(({ promotionId, value = zero }): readonly DiscountInfo[] => {
+    const promotion = promotions.find(({ id }) => id === promotionId);
+    const name = promotion ? localizedTextFor("PL", promotion.name) : "Promocja";
+    return value === zero ? [] : [{ name, description: "", value: additiveNegate(value) }];
+  });
+  if (!request.extraDiscount) return granted;
+  const rest = sub(goods, additiveSum(granted.map(({ value }) => value)));
+  const { name, value } = extraDiscountValue(request.extraDiscount, rest);
+  return [...granted, { name, description: "", value }];
+}
+
+const boxes = ({ menu }: Circumstances, { packagingContainers = [] }: CheckoutRequest): readonly ItemInfo[] =>
+  packagingContainers.map(([id]) => {
+    const { name, price, vatRate } = menu.catalogue.packagingContainers.get(id)!;
+    const description = { tag: "TextDescription", description: "Opakowanie", vatRate } as const;
+    return lineOf(localizedTextFor("PL", name), price, { description, role: "Side" });
+  });
+
+function fulfillmentOf({ restaurant }: Circumstances, request: CheckoutRequest, goods: Money): OrderInfoFulfillment {
+  const { fulfillmentMethod: method } = request;
+  if (method.tag === "Takeaway") return { tag: "Takeaway", pickupCode: undefined };
+  if (method.tag === "DineIn") return method;
+  const { deliveryAddress } = method;
+  const info = deliveryAddress.coordinates && deliveryInfoAt(restaurant, deliveryAddress.coordinates);
+  const isFree = info?.freeDeliveryThreshold !== undefined && goods >= info.freeDeliveryThreshold;
+  const asked = method.tag === "Delivery" ? method.customDeliveryPrice : undefined;
+  return {
+    tag: "Delivery",
+    deliveryAddress,
+    deliveryCost: asked ?? (isFree ? zero : (info?.deliveryCost ?? zero)),
+    deliveryZoneName: info?.zoneName,
+    distanceFromRestaurant: info?.distance,
+  };
+}
+
+interface Checked {
+  readonly errors: readonly CheckoutError[];
+  readonly fatalErrors: readonly CheckoutError[];
+  /** What the order would hold. */
+  readonly fields: Partial<OrderInfo> & Pick<OrderInfo, "originV2" | "fulfillmentMethod" | "items" | "total">;
+}
+
+function check(at: Circumstances, request: CheckoutRequest, origin = request.origin): Checked {
+  const { restaurant, world } = at;
+  const { customer, fulfillmentMethod: method, userNote, vatId } = request;
+  const originV2 = origin ?? ({ tag: "Other" } as const);
+  const tag = method.tag === "NoContactDelivery" ? "Delivery" : method.tag;
+  const env = envOf(at, { originV2, fulfillmentMethod: { tag } as OrderInfoFulfillment });
+  const groups = request.items.map((item) => linesOf(at.menu, env, item));
+  const goods = sumOf(groups.flatMap(({ lines }) => lines));
+  const discounts = discountsOf(at, request, goods);
+  const reduced = sub(goods, additiveSum(discounts.map(({ value }) => value)));
+  const fulfillmentMethod = fulfillmentOf(at, request, reduced);
+  const packaging = tag === "DineIn" ? [] : boxes(at, request);
+  const delivery = fulfillmentMethod.tag === "Delivery" ? fulfillmentMethod.deliveryCost : zero;
+
+  const fatalErrors: CheckoutError[] = groups.flatMap(({ error }, groupIndex) =>
+    error ? [{ tag: "ItemError", groupIndex, itemError: { tag: "FatalError", contents: error }, name: undefined }] : [],
+  );
+  if (request.couponCodes.some((code) => world.coupons.get(code)?.restaurantId !== restaurant.id)) {
+    fatalErrors.push({ tag: "InvalidCoupon" });
+  }
+  const place = fulfillmentMethod.tag === "Delivery" ? fulfillmentMethod.deliveryAddress.coordinates : undefined;
+  const limit = place && deliveryInfoAt(restaurant, place)?.minOrderValue;
+  if (limit !== undefined && reduced < limit) {
+    fatalErrors.push({ tag: "OrderValueTooLow", actualValue: reduced, currency: restaurant.currency, limit });
+  }
+  return {
+    errors: vatId !== undefined && leadingTenDigits(vatId) === undefined ? [{ tag: "InvalidVatId" }] : [],
+    fatalErrors,
+    fields: {
+      customer: {
+        email: customer.email,
+        name: customer.fullName || undefined,
+        originalPhone: customer.phone,
+        phone: customer.phone,
+      },
+      customerCompletedOrders: customer.phone
+        ? world.orders.all().filter(({ customer: { phone } }) => phone === customer.phone).length
+        : undefined,
+      userBadge: undefined,
+      discounts,
+      editable: true,
+      fulfillmentMethod,
+      hasOrderDraft: true,
+      items: numbered([...groups.map(({ lines }) => lines), ...packaging.map((box) => [box])]),
+      originV2,
+      paymentMethod: request.paymentMethod,
+      requestedFulfillmentTime: request.requestedFulfillmentTime,
+      total: additiveSum([reduced, ...packaging.map(({ total }) => total), delivery]),
+      userNote,
+      vatId,
+    },
+  };
+}
+
+/** Like the world, with orders that nobody sees. */
+const rehearsal = (world: World): World => ({ ...world, orders: new Table(new Changes()) });
+
+const makeOrder = (world: World, { id: restaurantId }: RestaurantInfo, fields: Checked["fields"]): OrderInfo =>
+  placeOrder(world, {
+    restaurantId,
+    origin: fields.originV2,
+    fulfillment: fields.fulfillmentMethod.tag,
+    dishes: [],
+    fields,
+  });
+
+const accept = (
+  world: World,
+  order: OrderInfo,
+  by: StaffMember,
+  deliveryTime: UTCTime,
+  vekConfirmationType?: VekConfirmationType,
+): OrderInfo =>
+  decideOrder(world, order, {
+    status: { tag: "Accepted", deliveryTime },
+    source: { ...staffDecision(by), vekConfirmationType } as ReturnType<typeof staffDecision>,
+  });
+
+/** Lines that the order had already keep their place in the kitchen; the kitchen is shown the new ones and those that went. */
+function changedItems(before: OrderInfo, items: OrderInfo["items"]): Pick<OrderInfo, "items" | "deletedItems"> {
+  const left = [...orderLines(before)];
+  const lines = items.map((group) =>
+    group.map((line) => {
+      const { itemInfoId } = line;
+      const at = left.findIndex((old) =>
+        equal(ItemInfo, { ...old, itemInfoId, itemLifecycle: line.itemLifecycle }, line),
+      );
+      const [old] = at < 0 ? [] : left.splice(at, 1);
+      return { ...line, itemLifecycle: old ? old.itemLifecycle : ("Added" as const) };
+    }),
+  );
+  return { items: lines, deletedItems: [...(before.deletedItems ?? []), ...left] };
+}
+
+function checkoutResultOf<T>({ errors, fatalErrors }: Checked, result: () => T): CheckoutResult<T> {
+  const [first, ...others] = fatalErrors;
+  if (first) return { tag: "CheckoutFailure", errors, fatalError: [first, ...others] };
+  return { tag: "CheckoutSuccess", errors, result: result() };
+}
+
+function place(caller: Caller, request: PlacePhoneOrderRequest): CheckoutResult<OrderInfo> {
+  const { checkoutRequest, existingOrderId, fulfillmentTime, origin, vekConfirmationType } = request;
+  const { world } = caller;
+  const by = requirePin(caller, checkoutRequest.waiterPin);
+  const at = circumstancesOf(world, checkoutRequest);
+  const before = existingOrderId === undefined ? undefined : orderOf(caller, existingOrderId);
+  const checked = check(at, checkoutRequest, origin);
+  return checkoutResultOf(checked, () => {
+    const { fields } = checked;
+    const order = before
+      ? changeOrder(world, before.id, { ...fields, ...changedItems(before, fields.items) })
+      : accept(world, makeOrder(world, at.restaurant, fields), by, fulfillmentTime, vekConfirmationType);
+    world.orderDrafts.set(order.id, checkoutRequest.draft ?? null);
+    return order;
+  });
+}
+
+function orderOf({ staff, world }: Caller, orderId: OrderId): OrderInfo {
+  const order = world.orders.get(orderId);
+  if (order === undefined || !staff.restaurantIds.includes(order.restaurantId)) {
+    throw new RpcRefusal(3, "Order not found");
+  }
+  return order;
+}
+
+/** The order with these lines alone. */
+function splitOff(at: Circumstances, order: OrderInfo, { items }: OrderSplit): Checked["fields"] {
+  const lines = items.map((item) => linesOf(at.menu, envOf(at, order), item).lines);
+  return { ...order, discounts: [], items: numbered(lines), total: sumOf(lines.flat()) };
+}
+
+export const till: Subject = {
+  answers: {
+    validatePhoneOrder({ checkoutRequest, origin }, { world }) {
+      const at = circumstancesOf(world, checkoutRequest);
+      const checked = check(at, checkoutRequest, origin);
+      return checkoutResultOf(checked, () => makeOrder(rehearsal(world), at.restaurant, checked.fields));
+    },
+    placePhoneOrder: (request, caller) => place(caller, request),
+    getOrderDraft: ({ orderId }, caller) => caller.world.orderDrafts.get(orderOf(caller, orderId).id),
+    getActivePromotions({ couponCodes, restaurantId }, { world }) {
+      const coupons = couponCodes.map((code) => world.coupons.get(code));
+      if (coupons.some((coupon) => coupon?.restaurantId !== restaurantId)) return { ok: false, error: undefined };
+      const isOf = (id: number): boolean => coupons.some((coupon) => coupon?.promotionId === id);
+      const withCode = samplePromotions.filter(({ id }) => isOf(id));
+      return { ok: true, value: [...(world.menus.get(restaurantId)?.promotions.values() ?? []), ...withCode] };
+    },
+    splitDineInOrderRequest({ destination, orderId, source, userNote }, caller) {
+      const { staff, world } = caller;
+      const order = orderOf(caller, orderId);
+      const at = circumstancesOf(world, order);
+      const parts = destination.map((split) => {
+        const { id: _id, uuid: _uuid, shortId: _shortId, ...fields } = splitOff(at, order, split);
+        const made = makeOrder(world, at.restaurant, { ...fields, userNote });
+        world.orderDrafts.set(made.id, split.draft);
+        return accept(world, made, staff, world.now());
+      });
+      const { items, total } = splitOff(at, order, source);
+      changeOrder(world, orderId, { items, total, discounts: [] });
+      world.orderDrafts.set(orderId, source.draft);
+      return { tag: "CheckoutSuccess", errors: [], result: [orderId, ...parts.map(({ id }) => id)] };
+    },
+  },
+};
+
+/** The guests at the terrace's table have an order that can be changed and split, and an invoice for it. */
+export function seedTill(world: World): void {
+  const order = world.orders.all().find(({ fulfillmentMethod, lifecycle }) => {
+    const { tag } = fulfillmentMethod;
+    return tag === "DineIn" && fulfillmentMethod.location?.tag === "ServingLocation" && lifecycle === "Current";
+  });
+  const menu = order && world.menus.get(order.restaurantId);
+  if (!order || !menu || order.fulfillmentMethod.tag !== "DineIn") return;
+  const { id, restaurantId } = order;
+  const items = orderLines(order).flatMap(({ name, note, quantity }) => {
+    const found = [...menu.catalogue.products].find(([, product]) => localizedTextFor("PL", product.name) === name);
+    if (!found) return [];
+    const key = {
+      tag: "MenuProduct",
+      contents: defaultProductKey(menu.catalogue, found, new Map()).productKey,
+    } as const;
+    return [{ checkoutTrackingItem: undefined, key, note, quantity }];
+  });
+  const cart = { couponCode: undefined, extraDiscount: undefined, items, promotionalItems: [], restaurantId };
+  let draft = withDraftItem(null, "cartState", cart);
+  draft = withDraftItem(draft, "fulfillmentMethod", "DineIn");
+  draft = withDraftItem(draft, "origin", order.originV2);
+  draft = withDraftItem(draft, "dineInLocation", order.fulfillmentMethod.location);
+  const vatId = VatId("1234563218");
+  draft = withDraftItem(draft, "vatId", vatId);
+  world.orderDrafts.set(id, draft);
+  const issueDate = dayOf(order.orderedAt ?? world.now());
+  const invoiceInfo = { issueDate, number: `FV 99/${issueDate.slice(0, 4)}` };
+  world.orders.update(id, () => ({ editable: true, hasOrderDraft: true, invoiceInfo, vatId }));
+}

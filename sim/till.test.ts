@@ -1,0 +1,121 @@
+import { expect, test } from "vitest";
+import { moneyFromNumber } from "../src/core/money.ts";
+import type { CheckoutRequest, ProductItem } from "../src/model/checkout/checkoutRequest.ts";
+import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
+import { orderLines } from "../src/model/orders/orderInfo.ts";
+import { customers } from "./customers.ts";
+import { cartKeyOf } from "./orderLines.ts";
+import { dishes, drinks, sampleRestaurantId } from "./sampleIds.ts";
+import { sampleMenu } from "./sampleMenu.ts";
+import { createWorld } from "./seed.ts";
+import type { Caller } from "./subject.ts";
+import { till } from "./subjects/till.ts";
+
+const world = createWorld();
+const [manager] = world.staff.all();
+const shared = world.staff.all().find(({ info }) => info.isSharedAccount)!;
+const as = (staff = manager!): Caller => ({ world, staff, token: "" });
+const answers = till.answers as Required<NonNullable<typeof till.answers>>;
+
+const itemOf = (dish: ProductItem["productKey"] | (typeof dishes)["tiramisu"], quantity = 1): ProductItem => ({
+  note: undefined,
+  productKey:
+    typeof dish === "string"
+      ? { tag: "MenuProduct", contents: cartKeyOf(sampleMenu.catalogue, { dish: [dish] }) }
+      : dish,
+  quantity,
+  trackingId: undefined,
+});
+const requestOf = (items: readonly ProductItem[], changes: Partial<CheckoutRequest> = {}): CheckoutRequest => ({
+  couponCodes: [],
+  customer: {
+    email: undefined,
+    fullName: "Jan",
+    phone: "600100200",
+    subscribeEmail: false,
+    subscribeKorvaneEmail: false,
+    subscribeKorvanePhone: false,
+    subscribePhone: false,
+    subscribed: false,
+    subscribedKorvane: false,
+  },
+  draft: { userName: '"Jan"' },
+  extraDiscount: undefined,
+  fieldTestExperiments: undefined,
+  fulfillmentMethod: { tag: "DineIn", location: undefined },
+  isIosReviewMode: false,
+  items,
+  locale: "PL",
+  origin: { tag: "Bar" },
+  packagingContainers: undefined,
+  paymentMethod: "Cash",
+  promotionalItems: [],
+  requestedFulfillmentTime: undefined,
+  restaurantId: sampleRestaurantId,
+  tip: undefined,
+  userNote: undefined,
+  vatId: undefined,
+  waiterPin: undefined,
+  ...changes,
+});
+const place = async (checkoutRequest: CheckoutRequest, existing?: OrderInfo, caller = as()) =>
+  answers.placePhoneOrder(
+    {
+      checkoutRequest,
+      existingOrderId: existing?.id,
+      fulfillmentTime: world.now(),
+      origin: checkoutRequest.origin,
+      trackingData: undefined,
+      vekConfirmationType: "Other",
+    },
+    caller,
+  );
+async function placed(...given: Parameters<typeof place>): Promise<OrderInfo> {
+  const answer = await place(...given);
+  if (answer.tag === "CheckoutFailure") throw new Error(JSON.stringify(answer.fatalError));
+  return answer.result;
+}
+const linesOf = (order: OrderInfo | undefined) =>
+  orderLines(order!).map(({ itemLifecycle, name, quantity }) => `${quantity} ${name} ${itemLifecycle}`);
+
+test("an order is placed, changed and split, and keeps its draft", async () => {
+  const order = await placed(requestOf([itemOf(dishes.tiramisu, 2), itemOf(drinks.coffee)]));
+  expect(linesOf(world.orders.get(order.id))).toEqual(["2 Tiramisu Displayed", "1 Kawa Displayed"]);
+  expect(answers.getOrderDraft({ orderId: order.id, restaurantId: order.restaurantId }, as())).toEqual({
+    userName: '"Jan"',
+  });
+
+  const changed = await placed(requestOf([itemOf(dishes.tiramisu, 2), itemOf(drinks.beer)]), order);
+  expect(changed.id).toBe(order.id);
+  expect(linesOf(changed)).toEqual(["2 Tiramisu Displayed", "1 Piwo pszeniczne 0,5 l Added"]);
+  expect(changed.deletedItems?.map(({ name }) => name)).toEqual(["Kawa"]);
+
+  const source = { draft: null, items: [itemOf(dishes.tiramisu)] };
+  const other = { draft: { userNote: '"2"' }, items: [itemOf(dishes.tiramisu), itemOf(drinks.beer)] };
+  const split = { destination: [other], orderId: order.id, restaurantId: order.restaurantId, source } as const;
+  const answer = await answers.splitDineInOrderRequest({ ...split, userNote: undefined }, as());
+  const ids = answer.tag === "CheckoutSuccess" ? answer.result : [];
+  expect(ids.map((id) => linesOf(world.orders.get(id)))).toEqual([
+    ["1 Tiramisu Displayed"],
+    ["1 Tiramisu Displayed", "1 Piwo pszeniczne 0,5 l Displayed"],
+  ]);
+  expect(world.orderDrafts.get(ids[1]!)).toEqual(other.draft);
+});
+
+test("orders are refused for a reason, and a shared account needs a PIN", async () => {
+  const { address } = customers[3]!;
+  const delivery = { tag: "Delivery", customDeliveryPrice: undefined, deliveryAddress: address } as const;
+  const small = requestOf([itemOf(dishes.tiramisu)], { couponCodes: ["NONE"], fulfillmentMethod: delivery });
+  const answer = await place(small);
+  expect(answer.tag === "CheckoutFailure" && answer.fatalError.map(({ tag }) => tag)).toEqual([
+    "InvalidCoupon",
+    "OrderValueTooLow",
+  ]);
+
+  const asked = requestOf([
+    itemOf({ tag: "CustomProduct", contents: { name: "Tort", price: moneyFromNumber(90), vatRate: undefined } }),
+  ]);
+  await expect(place(asked, undefined, as(shared))).rejects.toThrow("Authorization failed");
+  const order = await placed({ ...asked, waiterPin: 7 }, undefined, as(shared));
+  expect([order.waiterName, order.total]).toEqual(["Ola Mazur", moneyFromNumber(90)]);
+});

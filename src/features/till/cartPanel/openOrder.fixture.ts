@@ -1,0 +1,66 @@
+import { sampleRestaurantId } from "../../../../sim/sampleIds.ts";
+import type { Backend } from "../../../backend/backend.ts";
+import { Day } from "../../../core/day.ts";
+import type { LocalDateTime } from "../../../core/localDateTime.ts";
+import { memoryStorage } from "../../../core/storage.ts";
+import { combine, constDyn } from "../../../fennic/dynamic.ts";
+import { newRef } from "../../../fennic/ref.ts";
+import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
+import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
+import { usualMenu } from "../../cart/cart.fixture.ts";
+import { menuEnvAt } from "../../cart/menuEnv.ts";
+import { testSession } from "../../testSession.fixture.ts";
+import { currentCart } from "../newOrder/currentCart.ts";
+import type { CartPanelEnv, CustomerForm } from "../newOrder/newOrderEnv.ts";
+import { openDraft } from "../newOrder/orderDraft.ts";
+import { orderTotals } from "../newOrder/totals.ts";
+import { cartDiagnostics } from "./cartDiagnostics.ts";
+import { couponCodeStatusOf } from "./coupon.ts";
+
+// For tests: what the panes share while an order is taken. It is made while the page is built.
+
+type Answer = Awaited<ReturnType<Backend["getActivePromotions"]>>;
+export const wednesday = (hour: number): LocalDateTime => ({ date: Day("2025-03-05"), time: hour * 3_600_000 });
+
+export function openOrder({ menu = usualMenu, answer = (): Answer => ({ ok: false, error: "" }) } = {}) {
+  const time = newRef(wednesday(15));
+  const method = newRef<MenuFulfillmentMethod>("Takeaway");
+  const draft = openDraft(memoryStorage());
+  const getActivePromotions: Backend["getActivePromotions"] = async () => answer();
+  const held = currentCart(
+    {
+      ...testSession({ backend: { getActivePromotions } }),
+      draft,
+      menu,
+      restaurant: testRestaurant({ id: sampleRestaurantId }),
+    },
+    time.dynamic,
+    combine(time.dynamic, method.dynamic, (now, fulfillmentMethod) =>
+      menuEnvAt(menu.catalogue, { locale: "PL", time: now, origin: "Phone", fulfillmentMethod }),
+    ),
+  );
+  const hasSubmitted = newRef(false);
+  const noResult: Pick<CustomerForm, "result"> = {
+    result: constDyn({ ok: false, error: { loading: false, errors: [] } }),
+  };
+  const { deliveryPrice, grandTotal, packagingContainersCost } = orderTotals(held.cart, method.dynamic, noResult);
+  const edited: unknown[] = [];
+  const panel: CartPanelEnv = {
+    ...held,
+    currency: "PLN",
+    enableCoupons: true,
+    editItem: (item) => edited.push(item),
+    editExtraDiscount: (discount) => edited.push(discount),
+    couponCodeStatus: held.couponCheck.map(couponCodeStatusOf),
+    diagnostics: cartDiagnostics({
+      cart: held.cart,
+      localTime: time.dynamic,
+      hasSubmitted: hasSubmitted.dynamic,
+      overrides: { promotionalItemsAvailability: undefined },
+    }),
+    deliveryPrice,
+    packagingContainersCost,
+    total: grandTotal,
+  };
+  return { ...held, draft, edited, hasSubmitted, menu, method, panel, time };
+}

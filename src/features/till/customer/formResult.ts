@@ -1,0 +1,123 @@
+import { parseMoney } from "../../../core/money.ts";
+import type { Result } from "../../../core/result.ts";
+import { addMilliseconds } from "../../../core/utcTime.ts";
+import type { UTCTime } from "../../../core/utcTime.ts";
+import { combine, constDyn } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { queryValidated } from "../../../form/form.ts";
+import { errorsToArray, validDyn } from "../../../form/value.ts";
+import type { ValidatedDyn, Validation } from "../../../form/value.ts";
+import type { FulfillmentTimeId } from "../../../model/checkout/orderDraft.ts";
+import { VatId } from "../../../model/ids.ts";
+import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
+import type { Country } from "../../../model/places.ts";
+import type { NewOrderFormResult, UnfinishedForm } from "../newOrder/newOrderEnv.ts";
+import type { CustomerFields } from "./customerFields.ts";
+
+type Part<K extends keyof NewOrderFormResult> = Result<Pick<NewOrderFormResult, K>, UnfinishedForm>;
+type Fulfillment = Part<"fulfillmentMethod" | "typicalDeliveryPrice">;
+
+const errorTexts = (entered: Validation<unknown>): readonly string[] =>
+  entered.ok
+    ? []
+    : errorsToArray(entered.error).map(({ fieldLabel, message }) =>
+        fieldLabel === undefined ? message : `[${fieldLabel}]: ${message}`,
+      );
+
+/** An address that wasn't found, or is far away, can be delivered to all the same. */
+function delivery(
+  country: Country,
+  { address, addressLookup, deliveryPrice, hasOwnPrice }: CustomerFields,
+): Dynamic<Fulfillment> {
+  const ownPrice = hasOwnPrice.bind((has): ValidatedDyn<string | undefined> =>
+    has ? queryValidated(deliveryPrice) : validDyn(undefined),
+  );
+  return combine(queryValidated(address), ownPrice, addressLookup, (where, price, lookup): Fulfillment => {
+    const loading = lookup.tag === "Loading";
+    if (loading || !where.ok || !price.ok) {
+      return { ok: false, error: { loading, errors: [...errorTexts(where), ...errorTexts(price)] } };
+    }
+    const { coordinates, deliveryInfo } = lookup.tag === "Done" ? lookup.contents : {};
+    const { apartmentNumber, floor } = where.value;
+    const deliveryAddress = {
+      ...where.value,
+      apartmentNumber: apartmentNumber || undefined,
+      coordinates,
+      country,
+      extra: undefined,
+      floor: floor || undefined,
+      formattedAddress: undefined,
+      postCode: undefined,
+    };
+    const customDeliveryPrice = price.value === undefined ? undefined : parseMoney(price.value);
+    return {
+      ok: true,
+      value: {
+        fulfillmentMethod: { tag: "Delivery", customDeliveryPrice, deliveryAddress },
+        typicalDeliveryPrice: deliveryInfo && {
+          deliveryCost: deliveryInfo.deliveryCost,
+          freeDeliveryThreshold: deliveryInfo.freeDeliveryThreshold,
+        },
+      },
+    };
+  });
+}
+
+function fulfillment(country: Country, fields: CustomerFields): Dynamic<Fulfillment> {
+  const withoutDelivery = (fulfillmentMethod: NewOrderFormResult["fulfillmentMethod"]): Fulfillment => ({
+    ok: true,
+    value: { fulfillmentMethod, typicalDeliveryPrice: undefined },
+  });
+  return fields.chosenFulfillmentMethod.currentChoice.dynamic.bind((method) => {
+    switch (method) {
+      case "Delivery":
+        return delivery(country, fields);
+      case "Takeaway":
+        return constDyn(withoutDelivery({ tag: "Takeaway" }));
+      case "DineIn":
+        return fields.place.map((location) => withoutDelivery({ tag: "DineIn", location }));
+    }
+  });
+}
+
+function timeOf(now: UTCTime, method: MenuFulfillmentMethod, wanted: FulfillmentTimeId) {
+  if (method === "DineIn") return { isASAP: true, time: now };
+  if (wanted.tag === "SpecificTime") return { isASAP: false, time: wanted.contents };
+  return { isASAP: true, time: addMilliseconds(now, wanted.minutes * 60_000) };
+}
+
+const noNewsletters = {
+  subscribeEmail: false,
+  subscribeKorvaneEmail: false,
+  subscribeKorvanePhone: false,
+  subscribePhone: false,
+  subscribed: false,
+  subscribedKorvane: false,
+};
+
+/** What has been entered, once it is complete. */
+export function newOrderFormResult(
+  country: Country,
+  time: Dynamic<UTCTime>,
+  fields: CustomerFields,
+): Dynamic<Result<NewOrderFormResult, UnfinishedForm>> {
+  const { chosenFulfillmentMethod, fulfillmentTime, order } = fields;
+  const when = combine(time, chosenFulfillmentMethod.currentChoice.dynamic, fulfillmentTime.dynamic, timeOf);
+  return combine(queryValidated(order), fulfillment(country, fields), when, (entered, how, fulfillmentTimeOf) => {
+    if (!entered.ok || !how.ok) {
+      const { errors, loading } = how.ok ? { errors: [], loading: false } : how.error;
+      return { ok: false, error: { loading, errors: [...errorTexts(entered), ...errors] } };
+    }
+    const { customer, vatId } = entered.value;
+    return {
+      ok: true,
+      value: {
+        ...entered.value,
+        ...how.value,
+        customer: { ...customer, ...noNewsletters, email: undefined },
+        fulfillmentTime: fulfillmentTimeOf,
+        vatId: vatId === undefined ? undefined : VatId(vatId),
+      },
+    };
+  });
+}

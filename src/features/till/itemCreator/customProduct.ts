@@ -1,0 +1,68 @@
+import { Money, moneyFromHundredths } from "../../../core/money.ts";
+import { optional } from "../../../core/schema.ts";
+import { attr } from "../../../fennic/dom/props.ts";
+import type { Prop } from "../../../fennic/dom/builder.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { showErrorsContext } from "../../../form/context.ts";
+import { formField } from "../../../form/field.ts";
+import { liveInput, optionalSelectOptions, selectLike, textInput } from "../../../form/fieldOperations.ts";
+import type { TextInput } from "../../../form/fieldOperations.ts";
+import { addContext, makeForm, queryValidated } from "../../../form/form.ts";
+import { formGroup, formGroupDense, formGroupField } from "../../../form/formLayout.ts";
+import { mdcSelectField } from "../../../form/mdcSelect.ts";
+import { mdcTextField } from "../../../form/mdcTextField.ts";
+import { recordForm } from "../../../form/recordForm.ts";
+import { fieldTextCodecMoney } from "../../../form/textCodec.ts";
+import { requireNonEmptyText, validateAtLeast } from "../../../form/validations.ts";
+import { validatedDynMaybe, validDyn } from "../../../form/value.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import type { CustomProductKey } from "../../../model/menu/cartKeys.ts";
+import { VatRate } from "../../../model/menu/vocabulary.ts";
+import { autofocus } from "../../../ui/attributes.ts";
+import { vatRateOptions } from "../../cart/vatLabels.ts";
+import { replacedByTyping } from "./quantityStepper.ts";
+
+const customProductForm = recordForm({
+  name: formField<string>(),
+  price: formField<Money>(),
+  vatRate: formField<VatRate | undefined>(),
+});
+
+export interface CustomProductSettings {
+  readonly initial: CustomProductKey;
+  readonly fiscalizationEnabled: boolean;
+  readonly showErrors: Dynamic<boolean>;
+  /** Its name is still to be typed. */
+  readonly isNew: boolean;
+}
+
+const inGroup = (content: () => void): void => formGroup([formGroupDense], () => formGroupField(content));
+
+/** Fields for something that isn't in the menu. Gives it as entered, while everything about it is right. */
+export function customProductEditor(settings: CustomProductSettings): Dynamic<CustomProductKey | undefined> {
+  const { fiscalizationEnabled, initial, isNew, showErrors } = settings;
+  const form = makeForm(["CustomProduct"], customProductForm, {
+    name: { initial: initial.name, validations: [requireNonEmptyText] },
+    price: { initial: initial.price, validations: [validateAtLeast(validDyn(moneyFromHundredths(0)), Money)] },
+    vatRate: {
+      initial: fiscalizationEnabled ? initial.vatRate : undefined,
+      options: validDyn(optionalSelectOptions("N/A", vatRateOptions)),
+    },
+  });
+  addContext(showErrorsContext(showErrors), form);
+  const textField = (field: TextInput, label: string, inputProps: readonly Prop[]): void =>
+    inGroup(() => mdcTextField({ field: liveInput(field), label, inputProps }));
+  const nameProps = isNew ? [autofocus, replacedByTyping] : [];
+  textField(textInput(form.name), translateText("views.newOrder.customProduct.name"), nameProps);
+  const priceProps = [attr("inputmode", "decimal"), replacedByTyping];
+  textField(
+    textInput(form.price, fieldTextCodecMoney),
+    translateText("views.newOrder.customProduct.price"),
+    priceProps,
+  );
+  if (fiscalizationEnabled) {
+    const field = selectLike(form.vatRate, optional(VatRate));
+    inGroup(() => mdcSelectField({ field, label: translateText("views.newOrder.customProduct.vatRate") }));
+  }
+  return validatedDynMaybe(queryValidated(form));
+}

@@ -1,0 +1,210 @@
+import { expect, test, vi } from "vitest";
+import { condition, entities, parametricOf, zloty } from "../../../../sim/menuParts.ts";
+import { dishes, ingredients, modifiers, noodles, pizzas, sizes } from "../../../../sim/sampleIds.ts";
+import { moneyFromNumber } from "../../../core/money.ts";
+import { multiSetToArray } from "../../../core/multiSet.ts";
+import type { MenuEntityId } from "../../../core/uuid.ts";
+import { newRef } from "../../../fennic/ref.ts";
+import type { ProductKey } from "../../../model/menu/cartKeys.ts";
+import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
+import type { Modifier } from "../../../model/menu/modifier.ts";
+import { dialogOpened, drawn, find } from "../../../ui/testPage.fixture.ts";
+import { usualMenu } from "../../cart/cart.fixture.ts";
+import { defaultComboKey } from "../../cart/defaultKeys.ts";
+import type { OrderedItem } from "../newOrder/newOrderEnv.ts";
+import { dish, envFor, lines, openCreator } from "./itemCreator.fixture.ts";
+
+const byId = (id: string): HTMLElement => find(`[data-field-id="${id}"]`);
+const add = (): HTMLElement => byId("Order.addProduct");
+const total = (): string => find(".item-total").innerText;
+const type = (selector: string, value: string): void => {
+  const input = find(selector) as HTMLInputElement;
+  input.value = value;
+  input.dispatchEvent(new Event("input", { bubbles: true }));
+};
+const quantity = "input.input-quantity__input";
+const buttonNamed = (name: string, within = "body"): HTMLElement =>
+  [...document.querySelectorAll<HTMLElement>(`${within} :is(button, [role=button])`)].find(({ innerText }) =>
+    innerText.startsWith(name),
+  )!;
+const menuWith = (id: MenuEntityId, fields: Partial<Modifier>): MenuDocument => {
+  const { catalogue } = usualMenu;
+  const changed = [id, { ...catalogue.modifiers.get(id)!, ...fields }] as const;
+  return { ...usualMenu, catalogue: { ...catalogue, modifiers: entities([...catalogue.modifiers, changed]) } };
+};
+const chosenOf = (items: readonly OrderedItem[] | undefined, group: MenuEntityId) => {
+  const key = items![0]!.product.key;
+  if (key.tag !== "MenuProduct") return undefined;
+  const all = [key.contents, ...key.contents.parts].flatMap((place) => place.modifiers.get(group) ?? []);
+  return all.map((items_) => multiSetToArray(items_));
+};
+
+test("a dish is composed by touch, its sum in sight, and saved with quantity and note", async () => {
+  const saved = openCreator(dish({ dish: [pizzas.margherita] }), { note: "Hot" });
+  expect([find("h1").innerText, total()]).toEqual(["Margherita", "29,00 zł"]);
+  find(`[data-option-id="${sizes.large}"] input`).click();
+  expect(total()).toBe("39,00 zł");
+
+  buttonNamed("Toppings").click();
+  const dialog = await dialogOpened();
+  expect(lines(".mdc-dialog h3")).toEqual(["Cheese", "Meat and fish", "Vegetables and fruit"]);
+  expect(dialog.innerText).not.toContain("Pear"); // sold out
+  const ham = buttonNamed("Ham", ".mdc-dialog");
+  ham.click();
+  ham.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));
+  buttonNamed("Salami", ".mdc-dialog").click();
+  expect(ham.isConnected).toBe(true);
+  byId("EditModifierDialog.submit").click();
+  await vi.waitFor(() => expect(document.querySelector(".mdc-dialog")).toBeNull());
+  expect(lines(".select-multiple .chip")).toEqual([
+    "Garlic dip (+3,00 zł) x1 cancel",
+    "Mozzarella (+7,00 zł) x1 cancel",
+    "Ham (+8,00 zł) x2 cancel",
+    "Salami (+8,00 zł) x1 cancel",
+  ]);
+  for (const name of ["Salami", "Mozzarella"]) find(`.select-multiple [aria-label="Remove ${name}"]`).click();
+  expect(document.querySelector(".mdc-dialog")).toBeNull(); // a chip doesn't open its box
+
+  find(".input-quantity__btn--add").click();
+  expect(total()).toBe("110,00 zł");
+  add().click();
+  expect(saved).toMatchObject([[{ product: { note: "Hot" }, quantity: 2 }]]);
+  expect(chosenOf(saved[0], modifiers.ingredients)).toEqual([
+    [ingredients.mozzarella, ingredients.ham, ingredients.ham],
+  ]);
+});
+
+test.each([
+  { typed: ["12345"], now: "9999" },
+  { typed: ["-3"], now: "0" },
+  { typed: ["12", ""], now: "12" },
+  { typed: ["12", "1.5"], now: "12" },
+])("of the typed quantities $typed the dish takes $now", ({ now, typed }) => {
+  openCreator(dish({ dish: [dishes.tiramisu] }));
+  for (const text of typed) type(quantity, text);
+  find(quantity).dispatchEvent(new Event("blur"));
+  expect(find(quantity)).toHaveProperty("value", now);
+  find(`.input-quantity__btn--${now === "0" ? "remove" : "add"}`).click();
+  expect(find(quantity)).toHaveProperty("value", now === "12" ? "13" : now);
+});
+
+test("none of a dish gives the line back as it was, whatever is wrong with it now", () => {
+  const key: ProductKey = {
+    tag: "CustomProduct",
+    contents: { name: "Cake", price: moneyFromNumber(9), vatRate: "VatB" },
+  };
+  const saved = openCreator(key, { isEditing: true, note: "Candles" });
+  type("[data-field-id='CustomProduct.name'] input", "");
+  expect([add().innerText, total()]).toEqual([expect.stringContaining("Save"), ""]);
+  expect(add()).toHaveProperty("disabled", true);
+  find(".input-quantity__btn--remove").click();
+  expect(add()).toHaveProperty("disabled", false);
+  (find("form") as HTMLFormElement).requestSubmit(); // the Enter key
+  expect(saved).toEqual([[{ product: { key, note: "Candles" }, quantity: 0 }]]);
+});
+
+test("whoever tries to add an unfinished dish learns what is missing", async () => {
+  const saved = openCreator(dish({ dish: [pizzas.margherita] }), {
+    menu: menuWith(modifiers.dips, { minItems: 2, maxItems: 2 }),
+  });
+  expect(lines(".mdc-select-helper-line")).toEqual([]);
+  add().parentElement!.click(); // where touches on a disabled button arrive
+  expect(lines(".mdc-select-helper-line")).toEqual(["Choose 2"]);
+  await drawn();
+  (find("form") as HTMLFormElement).requestSubmit();
+  expect(saved).toEqual([]);
+});
+
+test("a group without anything to choose says so", async () => {
+  const { sections } = usualMenu.catalogue.modifiers.get(modifiers.dips)!;
+  const soldOut = sections.map((section) => {
+    const entries = section.items.entries.map(
+      ([id, item]) => [id, { ...item, availability: "TemporarilyUnavailable" }] as const,
+    );
+    return { ...section, items: { entries, index: new Map(entries) } };
+  });
+  openCreator(dish({ dish: [pizzas.margherita] }), {
+    menu: menuWith(modifiers.dips, { minItems: 1, sections: soldOut }),
+  });
+  buttonNamed("Dips").click();
+  expect((await dialogOpened()).innerText).toContain("All required modifiers are unavailable");
+  document.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
+  await vi.waitFor(() => expect(lines(".mdc-select-helper-line")).toEqual(["Choose at least 1"]));
+});
+
+test("where one of a group is chosen, it replaces all that was", () => {
+  const saved = openCreator(dish({ dish: [dishes.carbonara] }), { menu: menuWith(modifiers.noodles, { maxItems: 2 }) });
+  const select = find(`[data-field-id="???"] select`) as HTMLSelectElement;
+  expect(select.selectedOptions[0]!.text).toBe("Spaghetti");
+  select.selectedIndex = 2;
+  select.dispatchEvent(new Event("change", { bubbles: true }));
+  expect(total()).toBe("41,00 zł");
+  add().click();
+  expect(chosenOf(saved[0], modifiers.noodles)).toEqual([[noodles.glutenFree]]);
+});
+
+test("a pizza can have two halves", () => {
+  const saved = openCreator(dish({ dish: [pizzas.margherita] }));
+  byId("Creator.split").click();
+  expect([lines("h4.form__heading"), document.querySelector("[data-field-id='Creator.split']")]).toEqual([
+    ["Half 1 Remove", "Half 2 Remove"],
+    null,
+  ]);
+  const select = [...document.querySelectorAll("select")].at(-1)!;
+  select.selectedIndex = [...select.options].findIndex((option) => option.text === "Salami");
+  select.dispatchEvent(new Event("change", { bubbles: true }));
+  expect(total()).toBe("31,50 zł");
+  byId("ProductCreator.deleteItem").click();
+  expect([lines("h4.form__heading"), total()]).toEqual([[], "34,00 zł"]);
+  add().click();
+  expect(saved[0]![0]!.product.key).toEqual(dish({ dish: [pizzas.salami] }));
+});
+
+test("something that isn't in the menu gets name and price, and a VAT rate where receipts are fiscal", () => {
+  const key: ProductKey = {
+    tag: "CustomProduct",
+    contents: { name: "Other", price: moneyFromNumber(0), vatRate: "VatB" },
+  };
+  const saved = openCreator(key, { fiscalizationEnabled: false });
+  type("[data-field-id='CustomProduct.name'] input", "Birthday cake");
+  const price = "[data-field-id='CustomProduct.price'] input";
+  type(price, "-1");
+  expect(add()).toHaveProperty("disabled", true);
+  find(price).dispatchEvent(new Event("blur"));
+  expect(lines(".mdc-text-field-helper-line")).toEqual(["Value should be greater than or equal to 0.00"]);
+  type(price, "45,5");
+  expect([total(), document.querySelector("select")]).toEqual(["45,50 zł", null]);
+  add().click();
+  expect(saved[0]![0]!.product.key).toEqual({
+    tag: "CustomProduct",
+    contents: { name: "Birthday cake", price: moneyFromNumber(45.5), vatRate: undefined },
+  });
+});
+
+test("of a set only quantity and note can be changed", () => {
+  const [entry] = [...usualMenu.catalogue.combos];
+  const key: ProductKey = { tag: "MenuCombo", contents: defaultComboKey(usualMenu.catalogue, entry!, new Map()) };
+  const saved = openCreator(key, { automaticCrossSellingEnabled: true });
+  expect([find("h1").innerText, total()]).toEqual(["Margherita + Cola 0,5 l", "45,00 zł"]);
+  expect(document.querySelectorAll("select, [type=radio], .tilesgrid")).toHaveLength(0);
+  type("textarea", "Later");
+  add().click();
+  expect(saved).toEqual([[{ product: { key, note: "Later" }, quantity: 1 }]]);
+});
+
+test("the sum follows what changes about the order meanwhile; what was chosen stays", () => {
+  const { catalogue } = usualMenu;
+  const whenDelivered = condition([
+    { tag: "InternalParameter", contents: { tag: "FulfillmentMethod" } },
+    { tag: "InternalParameterChoice", contents: { tag: "FulfillmentMethodChoice", contents: "Delivery" } },
+  ]);
+  const price = parametricOf([condition(), zloty(20)], [whenDelivered, zloty(25)]);
+  const cake = [dishes.tiramisu, { ...catalogue.products.get(dishes.tiramisu)!, price }] as const;
+  const menu = { ...usualMenu, catalogue: { ...catalogue, products: entities([...catalogue.products, cake]) } };
+  const menuEnv = newRef(envFor("Delivery"));
+  openCreator(dish({ dish: [dishes.tiramisu] }), { menu, menuEnv: menuEnv.dynamic });
+  find(".input-quantity__btn--add").click();
+  expect(total()).toBe("50,00 zł");
+  menuEnv.write(envFor("Takeaway"));
+  expect(total()).toBe("40,00 zł");
+});

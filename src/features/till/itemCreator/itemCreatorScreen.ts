@@ -1,0 +1,201 @@
+import "../till.css";
+import { additiveSum, scale } from "../../../core/money.ts";
+import type { Money } from "../../../core/money.ts";
+import { dynText, text } from "../../../fennic/dom/builder.ts";
+import { scheduleTimeout } from "../../../fennic/dom/later.ts";
+import { attr, onDomClickRun, withClass } from "../../../fennic/dom/props.ts";
+import { combine, constDyn } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { newRef } from "../../../fennic/ref.ts";
+import { optionalTextConverter } from "../../../form/converters.ts";
+import {
+  formElement,
+  formGroup,
+  formGroupField,
+  formSection,
+  hiddenSubmitButton,
+  onSubmitPrevent,
+  sectionNoBorderTop,
+} from "../../../form/formLayout.ts";
+import { mdcTextArea } from "../../../form/mdcTextField.ts";
+import { newTextEntry } from "../../../form/textEntry.ts";
+import { formatMoney } from "../../../i18n/currency.ts";
+import { currentLocale } from "../../../i18n/locale.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import type { ProductKey } from "../../../model/menu/cartKeys.ts";
+import type { Catalogue } from "../../../model/menu/catalogue.ts";
+import { withFieldId } from "../../../ui/action.ts";
+import { autofocus, dataFieldId, dataTestId, disabledWhen } from "../../../ui/attributes.ts";
+import { leadingIcon, mdcButton } from "../../../ui/buttons.ts";
+import { container, mainContent, plainSpan, section } from "../../../ui/elements.ts";
+import { alwaysTrue, fixedFooter } from "../../../ui/fixedFooter.ts";
+import { iconSaveAlt } from "../../../ui/icons.ts";
+import { defaultToolbar } from "../../../ui/pageLayout.ts";
+import { appToolbar } from "../../../ui/toolbar.ts";
+import { hasFinePointer } from "../../../ui/windowSize.ts";
+import { resolveCartItemDetails } from "../../cart/itemDetails.ts";
+import { cartItemDetailsName } from "../../cart/itemTexts.ts";
+import type { MenuEnv } from "../../cart/menuEnv.ts";
+import { runMenuQuery } from "../../cart/menuQuery.ts";
+import { productKeyPrice } from "../../cart/price.ts";
+import type { ItemCreatorSettings, OrderedItem } from "../newOrder/newOrderEnv.ts";
+import { customProductEditor } from "./customProduct.ts";
+import { productCreatorForm } from "./productCreator.ts";
+import { newQuantity, quantityStepper } from "./quantityStepper.ts";
+import { crossSellingRecommendations } from "./recommendations.ts";
+
+/** The name of what is edited, as it was when the screen opened. */
+function titleOf({ menu, menuEnv }: ItemCreatorSettings, key: ProductKey): Dynamic<string> {
+  const locale = currentLocale();
+  return menuEnv.map((env) => {
+    const details = runMenuQuery(menu, (queried) => resolveCartItemDetails(queried, env, key));
+    return details.ok ? cartItemDetailsName(locale, details.value) : "?";
+  });
+}
+
+/** Absent while one of the lines can't be priced. */
+function totalOf(catalogue: Catalogue, env: MenuEnv, items: readonly OrderedItem[]): Money | undefined {
+  const prices = items.map(({ product, quantity }) => {
+    const { price } = productKeyPrice(catalogue, env, product.key);
+    return price === undefined ? undefined : scale(quantity, price);
+  });
+  return prices.every((price) => price !== undefined) ? additiveSum(prices) : undefined;
+}
+
+interface KeyEditor {
+  readonly settings: ItemCreatorSettings;
+  readonly initial: ProductKey;
+  readonly showErrors: Dynamic<boolean>;
+}
+/** The fields for what the line holds; of a combo only quantity and note can be changed here. */
+function keyEditor({ initial, settings, showErrors }: KeyEditor): Dynamic<ProductKey | undefined> {
+  const { currency, fiscalizationEnabled, isEditing, menu, menuEnv } = settings;
+  switch (initial.tag) {
+    case "MenuProduct":
+      return productCreatorForm({
+        catalogue: menu.catalogue,
+        imagePrefix: menu.imagePrefix,
+        currency,
+        menuEnv: menuEnv.read(),
+        initial: initial.contents,
+        showErrors,
+      }).map((contents) => contents && { tag: "MenuProduct", contents });
+    case "CustomProduct":
+      return customProductEditor({
+        initial: initial.contents,
+        fiscalizationEnabled,
+        isNew: !isEditing,
+        showErrors,
+      }).map((contents) => contents && { tag: "CustomProduct", contents });
+    case "MenuCombo":
+      return constDyn(initial);
+  }
+}
+
+interface Composed {
+  readonly key: Dynamic<ProductKey | undefined>;
+  readonly recommended: Dynamic<readonly OrderedItem[]>;
+}
+function recommendations(settings: ItemCreatorSettings, key: Composed["key"]): Composed["recommended"] {
+  const { autoCrossSellingWeights, menuEnv, orderOrigin } = settings;
+  return crossSellingRecommendations({
+    ...settings,
+    menuEnv: menuEnv.read(),
+    menuOrderOrigin: orderOrigin.read(),
+    weights: autoCrossSellingWeights.read(),
+    random: Math.random,
+    productIds: key.map((now) =>
+      now?.tag === "MenuProduct" ? now.contents.parts.map(({ productId }) => productId) : [],
+    ),
+  });
+}
+
+const wrong = ".mdc-select--invalid, .mdc-text-field--invalid, .form__error-message";
+
+/** Where staff say how many of a dish they want, compose it and note what the kitchen must know. */
+export function itemCreatorScreen(settings: ItemCreatorSettings, { product, quantity: initial }: OrderedItem): void {
+  const { cancel, currency, globalInfo, isEditing, menu, menuEnv, saveItems } = settings;
+  const quantity = newQuantity(initial);
+  const note = newTextEntry({
+    fieldId: "NewOrder.ItemCreator.note",
+    converter: optionalTextConverter,
+    initial: product.note ?? "",
+  });
+  const hasTried = newRef(false);
+  let form: HTMLElement;
+
+  function fields(): Composed {
+    const isNamedFirst = product.key.tag === "CustomProduct" && !isEditing;
+    const key = section([withClass("section--no-header")], () =>
+      formSection([sectionNoBorderTop], () => {
+        quantityStepper({
+          quantity,
+          min: 1,
+          props: [dataFieldId("NewOrder.ItemCreator.quantity")],
+          inputProps: hasFinePointer() && !isNamedFirst ? [autofocus] : [], // a finger would get a keyboard in its way
+        });
+        const edited = keyEditor({ settings, initial: product.key, showErrors: hasTried.dynamic });
+        formGroup(() =>
+          formGroupField(() =>
+            mdcTextArea({ field: note.input, label: translateText("views.newOrder.itemCreator.note") }),
+          ),
+        );
+        return edited;
+      }),
+    );
+    return { key, recommended: recommendations(settings, key) };
+  }
+
+  appToolbar({
+    ...defaultToolbar(globalInfo),
+    title: titleOf(settings, product.key),
+    button: constDyn("Back"),
+    navigationButtonClicked: cancel,
+  });
+  const own = [withClass("till-form"), dataTestId("itemCreatorForm"), attr("novalidate", ""), onSubmitPrevent(save)];
+  const { key, recommended } = mainContent([withClass("background")], () =>
+    container([withClass("container--limited")], () =>
+      formElement([...own, (element) => void (form = element)], () => {
+        hiddenSubmitButton();
+        return fields();
+      }),
+    ),
+  );
+  const total = combine(
+    menuEnv,
+    key,
+    quantity.dynamic,
+    recommended,
+    (env, now, count, others) =>
+      now && totalOf(menu.catalogue, env, [{ product: { key: now, note: undefined }, quantity: count }, ...others]),
+  );
+
+  function save(): void {
+    const count = quantity.read();
+    const now = key.read();
+    if (count === 0) return saveItems([{ product, quantity: 0 }]);
+    if (now && total.read() !== undefined) {
+      const line = { key: now, note: note.text.read() || undefined };
+      return saveItems([{ product: line, quantity: count }, ...recommended.read()]);
+    }
+    hasTried.write(true);
+    // The messages come once the finger is up.
+    scheduleTimeout(0, () => form.querySelector(wrong)?.scrollIntoView({ block: "center" }));
+  }
+
+  fixedFooter(alwaysTrue, "AlignEnd", () => {
+    plainSpan([withClass("item-total")], () =>
+      dynText(total.map((sum) => (sum === undefined ? "" : formatMoney(currency, sum)))),
+    );
+    const isDisabled = combine(total, quantity.dynamic, (sum, count) => sum === undefined && count !== 0);
+    const props = [withClass("mdc-button--raised order-accept"), disabledWhen(isDisabled)];
+    // A touch on the disabled button arrives here alone: it is told what is missing.
+    plainSpan([onDomClickRun(save)], () =>
+      mdcButton(
+        withFieldId("Order.addProduct", () => {}),
+        { icons: leadingIcon(iconSaveAlt), props },
+        () => text(translateText(isEditing ? "generic.save" : "generic.add")),
+      ),
+    );
+  });
+}

@@ -1,0 +1,82 @@
+import { text } from "../../../fennic/dom/builder.ts";
+import { dynWidgetFor, whenDyn } from "../../../fennic/dom/dynWidget.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { MenuEntityId } from "../../../core/uuid.ts";
+import { showErrorsContext } from "../../../form/context.ts";
+import { selectLike } from "../../../form/fieldOperations.ts";
+import { addContext } from "../../../form/form.ts";
+import { formGroup, formGroupDense, formGroupField, formHeading } from "../../../form/formLayout.ts";
+import { deleteListItem } from "../../../form/listForm.ts";
+import { deleteListItemProps, listFormSection } from "../../../form/listWidgets.ts";
+import { mdcRadioGroupField } from "../../../form/mdcRadio.ts";
+import { mdcSelectField } from "../../../form/mdcSelect.ts";
+import { translateText, translateWith } from "../../../i18n/texts.ts";
+import type { CartProductKey } from "../../../model/menu/cartKeys.ts";
+import type { Catalogue } from "../../../model/menu/catalogue.ts";
+import { withFieldId } from "../../../ui/action.ts";
+import { mdcTextButton } from "../../../ui/buttons.ts";
+import { newItemCreator } from "../../cart/creator/itemCreator.ts";
+import type { PlaceState } from "../../cart/creator/parts.ts";
+import type { MenuEnv } from "../../cart/menuEnv.ts";
+import { modifierDialogs, multiSelectField } from "./modifierField.ts";
+import type { ItemLook } from "./modifierField.ts";
+
+export interface ProductCreatorSettings extends ItemLook {
+  readonly catalogue: Catalogue;
+  readonly initial: CartProductKey;
+  readonly menuEnv: MenuEnv;
+  readonly showErrors: Dynamic<boolean>;
+}
+
+/** Fields for a dish of the menu with all that can be chosen. Gives it as composed, while everything about it is right. */
+export function productCreatorForm(settings: ProductCreatorSettings): Dynamic<CartProductKey | undefined> {
+  const creator = newItemCreator({
+    ...settings,
+    initialProductKey: settings.initial,
+    menuConsumer: "VEK",
+    showUnavailableInSelect: false,
+  });
+  const { canSplit, displayAsParts, partOf, parts, productSelectorVisible, split, toplevel, value } = creator;
+  const dialogs = modifierDialogs(settings);
+  const context = showErrorsContext(settings.showErrors);
+
+  function choices({ customParameters, modifiers }: PlaceState): void {
+    dynWidgetFor(customParameters, ({ field, name: label }) => {
+      addContext(context, field);
+      mdcRadioGroupField({ field: selectLike(field, MenuEntityId), label, groupModifiers: [formGroupDense] });
+    });
+    dynWidgetFor(modifiers, (group) => {
+      if (group.actualDisplayMode === "ModifierHidden") return;
+      addContext(context, group.field);
+      whenDyn(group.userEditableWhen, () =>
+        formGroup([formGroupDense], () => multiSelectField(settings, dialogs, group)),
+      );
+    });
+  }
+
+  choices(toplevel);
+  listFormSection(parts, (position, item) => {
+    const part = partOf(item);
+    whenDyn(displayAsParts, () =>
+      formHeading(() => {
+        text(`${translateWith("views.newOrder.itemCreator.pizza.pizzaPart", { index: String(position + 1) })} `);
+        const remove = withFieldId("ProductCreator.deleteItem", () => deleteListItem(item));
+        mdcTextButton(remove, deleteListItemProps(item), () => text(translateText("generic.remove")));
+      }),
+    );
+    whenDyn(productSelectorVisible, () => {
+      addContext(context, part.productId);
+      const field = selectLike(part.productId, MenuEntityId);
+      const label = translateText("menu.part.attributes.productId.label");
+      const valid = field.displayedErrors.map((messages) => messages.length === 0);
+      formGroup([formGroupDense], () => formGroupField(() => mdcSelectField({ field, label, valid })));
+    });
+    choices(part);
+  });
+  whenDyn(canSplit, () =>
+    mdcTextButton(withFieldId("Creator.split", split), [], () =>
+      text(translateText("views.newOrder.itemCreator.actions.split")),
+    ),
+  );
+  return value;
+}

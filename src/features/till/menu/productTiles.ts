@@ -1,0 +1,113 @@
+import { naturalCompare } from "../../../core/naturalSort.ts";
+import { delay, hostTimer } from "../../../core/timer.ts";
+import { text } from "../../../fennic/dom/builder.ts";
+import { dynList } from "../../../fennic/dom/dynList.ts";
+import { combine, constDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
+import { newRef, Ref } from "../../../fennic/ref.ts";
+import { currentLocale } from "../../../i18n/locale.ts";
+import { localizedTextFor } from "../../../model/menu/localizedText.ts";
+import type { MenuSection } from "../../../model/menu/section.ts";
+import type { MenuProductsOrder } from "../../../model/menu/tileSettings.ts";
+import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
+import { scopedTasks } from "../../../stores/scopedTasks.ts";
+import { makeTile, tilesGrid, tilesHeading } from "../../../ui/tiles.ts";
+import type { TilesGridItem } from "../../../ui/tiles.ts";
+import { defaultComboKey, defaultProductKey } from "../../cart/defaultKeys.ts";
+import { productAvailableForFulfillment } from "../../cart/menuLookup.ts";
+import type { TilesMenuEnv } from "../newOrder/newOrderEnv.ts";
+import { sectionEntries, sectionName } from "./sections.ts";
+import type { MenuEntry } from "./sections.ts";
+
+type Action = () => void;
+type Item = TilesGridItem<Action>;
+
+interface ProductTile {
+  readonly name: string;
+  readonly isAvailable: (method: MenuFulfillmentMethod) => boolean;
+  readonly item: Item;
+}
+
+type Env = Pick<
+  TilesMenuEnv,
+  "addNewItem" | "editNewItem" | "fulfillmentMethod" | "logAnalytics" | "menu" | "menuProductsOrder" | "selectedSection"
+>;
+
+/** Puts the dish into the cart, or opens the item creator where there is something to choose. */
+function choose(env: Env, entry: MenuEntry): void {
+  const { addNewItem, editNewItem, logAnalytics, menu, selectedSection } = env;
+  const { customParameterValues, id } = entry;
+  if (entry.tag === "ComboEntry") {
+    const contents = defaultComboKey(menu.catalogue, [id, entry.combo], customParameterValues);
+    return editNewItem({ tag: "MenuCombo", contents });
+  }
+  if (selectedSection.read()?.tag === "ShowAllProducts") logAnalytics("new_order_all_sections_product_chosen");
+  const { productKey, requiresCreator } = defaultProductKey(menu.catalogue, [id, entry.product], customParameterValues);
+  (requiresCreator ? editNewItem : addNewItem)({ tag: "MenuProduct", contents: productKey });
+}
+
+/** The section's dishes that staff can order in some way. */
+export const productTiles = (env: Env, section: MenuSection): readonly ProductTile[] =>
+  sectionEntries(env.menu.catalogue, section).flatMap((entry): ProductTile | readonly [] => {
+    const isProduct = entry.tag === "ProductEntry";
+    const { availability, visibleIn, ...named } = isProduct ? entry.product : entry.combo;
+    if (availability === "Hidden" || !visibleIn.has("VEK")) return [];
+    const name = localizedTextFor(currentLocale(), named.name);
+    const item = makeTile({
+      widget: () => text(name),
+      value: () => choose(env, entry), // what the dish holds by default is looked up then: for all tiles it would take too long
+      tooltip: name,
+      testId: isProduct ? `NewOrder.menu.products.${entry.id}` : undefined,
+    });
+    return { name, isAvailable: (method) => !isProduct || productAvailableForFulfillment(method, entry.product), item };
+  });
+
+const inOrder = (tiles: readonly ProductTile[], { tag }: MenuProductsOrder): readonly ProductTile[] =>
+  tag === "Original"
+    ? tiles
+    : tiles
+        .map((tile) => ({ tile, upperCased: tile.name.toUpperCase() }))
+        .sort((a, b) => naturalCompare(a.upperCased, b.upperCased))
+        .map(({ tile }) => tile);
+
+interface ProductGrid {
+  readonly tiles: readonly ProductTile[];
+  readonly heading?: string;
+  readonly atMost?: number;
+}
+/** The tiles that go with the order's fulfilment method, in the order that staff have chosen. */
+export function productGrid(env: Env, { atMost, heading, tiles }: ProductGrid): void {
+  const head = heading === undefined ? [] : [tilesHeading(() => text(heading))];
+  const items = combine(env.menuProductsOrder, env.fulfillmentMethod, (order, method): readonly Item[] => {
+    const available = tiles.filter(({ isAvailable }) => isAvailable(method));
+    return [
+      ...head,
+      ...inOrder(available, order)
+        .slice(0, atMost)
+        .map(({ item }) => item),
+    ];
+  });
+  const isSame = (a: readonly Item[], b: readonly Item[]): boolean =>
+    a.length === b.length && a.every((item, i) => item === b[i]);
+  // The grid writes the touched tile's action into it.
+  const touched = new Ref<Action | undefined>(constDyn(undefined), (f) => f(undefined)?.());
+  tilesGrid(uniqDynBy(isSame, items), touched);
+}
+
+const filledScreen = 100;
+/** All dishes under the names of their sections. Those that nobody sees yet follow bit by bit, so that no tap has to wait. */
+export function productsOfSections(env: Env, sections: readonly MenuSection[]): void {
+  const grids = sections.map((section) => ({ heading: sectionName(section), tiles: productTiles(env, section) }));
+  let count = 0;
+  const atOnce = grids.findIndex(({ tiles }) => (count += tiles.length) >= filledScreen) + 1 || grids.length;
+  const built = newRef(atOnce);
+  dynList(
+    built.dynamic.map((length) => grids.slice(0, length)),
+    (grid) => productGrid(env, grid.read()),
+  );
+  scopedTasks()(async (signal) => {
+    while (built.read() < grids.length) {
+      await delay(hostTimer, 0, signal);
+      built.modify((length) => length + 1);
+    }
+  });
+}

@@ -1,0 +1,106 @@
+import { expect, test, vi } from "vitest";
+import { dishes, drinks, sampleRestaurantId } from "../../../../sim/sampleIds.ts";
+import { sampleMenu } from "../../../../sim/sampleMenu.ts";
+import { samplePromotions } from "../../../../sim/samplePromotions.ts";
+import type { Backend } from "../../../backend/backend.ts";
+import { Day } from "../../../core/day.ts";
+import { runCleanupScope } from "../../../core/environment.ts";
+import { memoryStorage } from "../../../core/storage.ts";
+import type { Storage } from "../../../core/storage.ts";
+import { newRef } from "../../../fennic/ref.ts";
+import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
+import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
+import { dishKey } from "../../cart/cart.fixture.ts";
+import { menuEnvAt } from "../../cart/menuEnv.ts";
+import { cartItemDetailsName } from "../../cart/itemTexts.ts";
+import { testSession } from "../../testSession.fixture.ts";
+import { currentCart } from "./currentCart.ts";
+import type { OrderedItem } from "./newOrderEnv.ts";
+import { openDraft } from "./orderDraft.ts";
+
+type Answer = Awaited<ReturnType<Backend["getActivePromotions"]>>;
+const wednesdayNoon = { date: Day("2025-03-05"), time: 12 * 3_600_000 };
+
+/** The cart of a visit to the till, with the backend's answers to its coupon checks in the test's hands. */
+function openCart(parent: Storage = memoryStorage(), menu: MenuDocument = sampleMenu) {
+  const answers: ((answer: Answer) => void)[] = [];
+  const getActivePromotions = vi.fn<Backend["getActivePromotions"]>(
+    () => new Promise((resolve) => void answers.push(resolve)),
+  );
+  const env = {
+    ...testSession({ backend: { getActivePromotions } }),
+    draft: openDraft(parent),
+    menu,
+    restaurant: testRestaurant({ id: sampleRestaurantId }),
+  };
+  const time = newRef(wednesdayNoon);
+  const menuEnv = time.dynamic.map((now) => menuEnvAt(menu.catalogue, { locale: "PL", time: now, origin: "Bar" }));
+  const [held, end] = runCleanupScope(() => currentCart(env, time.dynamic, menuEnv));
+  return {
+    ...held,
+    parent,
+    end,
+    async answer(value: Answer): Promise<void> {
+      answers.shift()!(value);
+      await new Promise((resolve) => void setTimeout(resolve));
+    },
+    lines: () =>
+      held.cart.read().products.map(({ details, quantity }) => `${quantity} ${cartItemDetailsName("PL", details)}`),
+    promotions: () => held.cart.read().promotionalItems.map(({ promotion }) => promotion.id),
+    add: (dish: (typeof dishes)["tiramisu"], quantity = 1): OrderedItem => {
+      const item = { product: { key: dishKey(sampleMenu.catalogue, dish), note: undefined }, quantity };
+      held.cartActions.addItem({ productKeyWithQuantity: item, itemList: { tag: "Menu" } });
+      return item;
+    },
+  };
+}
+
+test("a cart is there again after a visit, also when the menu has lost a dish meanwhile", () => {
+  const first = openCart();
+  first.add(dishes.tiramisu, 2);
+  first.add(drinks.coffee);
+  first.end();
+  expect(openCart(first.parent).lines()).toEqual(["1 Kawa", "2 Tiramisu"]);
+
+  const products = new Map([...sampleMenu.catalogue.products].filter(([id]) => id !== drinks.coffee));
+  const shorter = { ...sampleMenu, catalogue: { ...sampleMenu.catalogue, products } };
+  expect(openCart(first.parent, shorter).lines()).toEqual(["2 Tiramisu"]);
+});
+
+test("dishes tapped during a slow coupon check join the stored ones", async () => {
+  const first = openCart();
+  first.add(dishes.tiramisu);
+  first.cartActions.updateCouponCode("PIZZA10");
+  first.end();
+
+  const second = openCart(first.parent);
+  second.add(drinks.coffee);
+  second.add(drinks.coffee);
+  expect([second.cartReady.read(), second.lines()]).toEqual([false, []]);
+  openCart(first.parent).end(); // whoever leaves before the answer has changed nothing
+  await second.answer({ ok: true, value: { ok: true, value: samplePromotions } });
+  expect([second.cartReady.read(), second.lines()]).toEqual([true, ["2 Kawa", "1 Tiramisu"]]);
+  expect(second.promotions()).toContain(samplePromotions.find(({ name }) => name.get("PL") === "Kupon −10%")!.id);
+});
+
+test("a refused code leaves the menu's own promotions", async () => {
+  const cart = openCart();
+  cart.add(dishes.tiramisu, 6);
+  const usual = cart.promotions();
+  cart.cartActions.updateCouponCode("WRONG");
+  await cart.answer({ ok: true, value: { ok: false, error: undefined } });
+  expect(cart.couponCheck.read()).toEqual({ tag: "RequestDone", contents: { tag: "CodeRefused" } });
+  expect([cart.promotions(), cart.couponCode.read()]).toEqual([usual, "WRONG"]);
+});
+
+test("a line is changed in its place, or becomes another one", () => {
+  const { add, cart, cartActions, lines } = openCart();
+  const from = add(dishes.tiramisu, 3);
+  cartActions.modifyItem({ from, to: { ...from, quantity: 2 } });
+  expect(lines()).toEqual(["2 Tiramisu"]);
+  const to = { product: { ...from.product, note: "bez kakao" }, quantity: 2 };
+  cartActions.modifyItem({ from: { ...from, quantity: 2 }, to });
+  expect(cart.read().products.map(({ note, quantity }) => [note, quantity])).toEqual([["bez kakao", 2]]);
+  cartActions.modifyItem({ from: to, to: { ...to, quantity: 0 } });
+  expect(lines()).toEqual([]);
+});

@@ -1,0 +1,131 @@
+import type { LocalDateTime } from "../../../core/localDateTime.ts";
+import { readStorageItemMaybe } from "../../../core/storage.ts";
+import type { Storage } from "../../../core/storage.ts";
+import type { Task } from "../../../core/task.ts";
+import { asyncRequest, asyncRequestEach } from "../../../fennic/asyncRequest.ts";
+import type { RequestState } from "../../../fennic/asyncRequest.ts";
+import {
+  combine,
+  constDyn,
+  dynChanges,
+  holdDyn,
+  onceJustDyn,
+  onDynChange,
+  uniqDynBy,
+} from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { subscribeEvent } from "../../../fennic/event.ts";
+import { storeOrLog } from "../../../fennic/persistent.ts";
+import { newRef } from "../../../fennic/ref.ts";
+import type { CartState } from "../../../model/checkout/cartState.ts";
+import { RestaurantId } from "../../../model/ids.ts";
+import { orderDraftItems } from "../../../model/storedItems.ts";
+import { CartLineId, emptyCart, withExtraDiscount } from "../../cart/cart.ts";
+import type { Cart } from "../../cart/cart.ts";
+import { applyCartAction } from "../../cart/cartActions.ts";
+import type { CartAction } from "../../cart/cartActions.ts";
+import type { MenuEnv } from "../../cart/menuEnv.ts";
+import { restoreCart, serializeCart } from "../../cart/storedCart.ts";
+import { equal } from "../../../core/schema.ts";
+import {
+  checkCouponCode,
+  couponCheckPromotions,
+  menuWithCouponPromotions,
+  offersTheSame,
+  promotionsAvailableToday,
+} from "./couponCheck.ts";
+import type { CartActions, CouponCheck, NewOrderEnv } from "./newOrderEnv.ts";
+
+const item = orderDraftItems.cartState;
+export const readStoredCartState = (draft: Storage): CartState =>
+  readStorageItemMaybe(item, draft) ?? serializeCart(RestaurantId(0), emptyCart);
+export const writeStoredCartState = (draft: Storage, restaurantId: RestaurantId, cart: Cart): void =>
+  storeOrLog(item, draft, serializeCart(restaurantId, cart));
+
+export interface CurrentCart {
+  readonly cart: Dynamic<Cart>;
+  /** The stored cart is back. What staff do before waits for it. */
+  readonly cartReady: Dynamic<boolean>;
+  readonly cartActions: CartActions;
+  readonly couponCode: Dynamic<string | undefined>;
+  readonly couponCheck: Dynamic<RequestState<CouponCheck>>;
+}
+
+const withoutCode: RequestState<CouponCheck> = { tag: "RequestDone", contents: { tag: "NoCode" } };
+type Env = Pick<NewOrderEnv, "backend" | "draft" | "menu" | "restaurant">;
+
+/** The cart of the draft, kept at the prices of the moment. */
+export function currentCart(env: Env, localTime: Dynamic<LocalDateTime>, menuEnv: Dynamic<MenuEnv>): CurrentCart {
+  const { draft, menu, restaurant } = env;
+  const stored = readStoredCartState(draft.storage);
+  const cart = newRef(emptyCart);
+  const isReady = newRef(false);
+  const couponCode = newRef(stored.couponCode);
+
+  const check =
+    (code: string | undefined): Task<CouponCheck> =>
+    (signal) =>
+      code === undefined ? { tag: "NoCode" } : checkCouponCode(env, code, signal);
+  // The check of the stored code runs on its own: the stored cart waits for it, whatever staff enter meanwhile.
+  const first =
+    stored.couponCode === undefined ? constDyn(withoutCode) : asyncRequestEach(constDyn(check(stored.couponCode)));
+  const later = asyncRequest(
+    holdDyn<Task<CouponCheck> | undefined>(undefined, dynChanges(couponCode.dynamic).map(check)),
+  );
+  const couponCheck = combine(first, later, (initial, changed) => (changed.tag === "NotRequested" ? initial : changed));
+  const offered = uniqDynBy(
+    offersTheSame,
+    combine(localTime, couponCheck, (now, state) =>
+      promotionsAvailableToday(now, menuWithCouponPromotions(menu, couponCheckPromotions(state))),
+    ),
+  );
+  const circumstances = combine(offered, menuEnv, (offeredMenu, env) => ({ menu: offeredMenu, menuEnv: env }));
+
+  let waiting: readonly (() => void)[] = [];
+  function change(modify: (before: Cart) => Cart): void {
+    if (isReady.read()) cart.modify(modify);
+    else waiting = [...waiting, () => cart.modify(modify)];
+  }
+  const apply = (...actions: readonly CartAction[]): void =>
+    change((before) => {
+      const context = circumstances.read();
+      return actions.reduce((result, action) => applyCartAction(context, action, result), before);
+    });
+
+  subscribeEvent((now) => writeStoredCartState(draft.storage, restaurant.id, now), dynChanges(cart.dynamic));
+  onceJustDyn(
+    () => {
+      cart.write(restoreCart(circumstances.read(), stored));
+      isReady.write(true);
+      for (const action of waiting) action();
+      waiting = [];
+    },
+    first.map(({ tag }) => tag === "RequestDone" || undefined),
+  );
+  subscribeEvent(() => {
+    if (isReady.read()) apply({ tag: "RefreshCart" });
+  }, onDynChange(circumstances));
+  subscribeEvent((code) => apply({ tag: "SetCouponCode", couponCode: code }), dynChanges(couponCode.dynamic));
+
+  const update = (
+    line: CartLineId,
+    quantity: (before: number) => number,
+    itemList: Extract<CartAction, { readonly tag: "UpdateLineQuantity" }>["itemList"] = { tag: "Menu" },
+  ): CartAction => ({ tag: "UpdateLineQuantity", line, quantity, itemList });
+  const cartActions: CartActions = {
+    addItem: ({ itemList, productKeyWithQuantity: { product, quantity } }) =>
+      apply(update(product, (before) => before + quantity, itemList)),
+    modifyItem({ from, to }) {
+      const set = update(to.product, () => to.quantity);
+      if (equal(CartLineId, from.product, to.product)) return apply(set);
+      apply(
+        update(from.product, (before) => before - from.quantity),
+        update(to.product, (before) => before + to.quantity),
+      );
+    },
+    callback: apply,
+    updateCouponCode: couponCode.write.bind(couponCode),
+    setExtraDiscount: (discount) => change((before) => withExtraDiscount(discount, before)),
+  };
+  return { cart: cart.dynamic, cartReady: isReady.dynamic, cartActions, couponCode: couponCode.dynamic, couponCheck };
+}

@@ -1,0 +1,204 @@
+import { dynText, el, text } from "../../../fennic/dom/builder.ts";
+import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
+import { attr, dynClassWhen, withClass } from "../../../fennic/dom/props.ts";
+import { combine, constDyn, uniqDyn } from "../../../fennic/dynamic.ts";
+import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
+import { mdcTabBarRadio } from "../../../form/mdcTabs.ts";
+import { formatMoney } from "../../../i18n/currency.ts";
+import type { PlainKey } from "../../../i18n/keys.ts";
+import { currentLocale } from "../../../i18n/locale.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import { NewOrderTab } from "../../../model/checkout/orderDraft.ts";
+import { localizedTextFor } from "../../../model/menu/localizedText.ts";
+import { withFieldId } from "../../../ui/action.ts";
+import { disabledWhen, visibleWhen } from "../../../ui/attributes.ts";
+import { leadingIcon, mdcButton, rejectActionButton } from "../../../ui/buttons.ts";
+import { mainContent } from "../../../ui/elements.ts";
+import { alwaysTrue, fixedFooter } from "../../../ui/fixedFooter.ts";
+import { iconWith } from "../../../ui/icon.ts";
+import { iconCheck, iconError, iconPerson, iconRestaurantMenu, iconShoppingCart } from "../../../ui/icons.ts";
+import type { Icon } from "../../../ui/icons.ts";
+import { defaultToolbar } from "../../../ui/pageLayout.ts";
+import { swipeableView } from "../../../ui/swipeableView.ts";
+import type { SwipeableColumn, SwipeableTab } from "../../../ui/swipeableView.ts";
+import { appToolbar } from "../../../ui/toolbar.ts";
+import { cartItemCount, isCartEmpty } from "../../cart/cart.ts";
+import { menuLayoutSwitch, menuProductsOrderSwitch } from "../menu/menuSettings.ts";
+import type { CustomerStatus, NewOrderEnv } from "./newOrderEnv.ts";
+import type { NewOrderState } from "./newOrderState.ts";
+import type { Submission } from "./submission.ts";
+
+interface Panes {
+  readonly menu: () => void;
+  readonly cart: () => void;
+  readonly customer: () => void;
+}
+export interface MainLayoutOptions {
+  readonly env: NewOrderEnv;
+  readonly state: NewOrderState;
+  readonly submission: Submission;
+  /** Asks whether the order is to be rejected. */
+  readonly resetOrder: () => void;
+  readonly panes: Panes;
+}
+
+// Tabs
+
+const tabs: { readonly [T in NewOrderTab]: { readonly icon: Icon; readonly label: PlainKey } } = {
+  TabMenu: { icon: iconRestaurantMenu, label: "views.newOrder.tab.menu" },
+  TabCart: { icon: iconShoppingCart, label: "views.newOrder.tab.cart" },
+  TabDelivery: { icon: iconPerson, label: "views.newOrder.tab.customer" },
+};
+
+const badge = (classes: string, content: () => void): void => el("span", [withClass(`badge ${classes}`)], content);
+const iconBadge = (kind: string, shown: Icon): void =>
+  badge(`badge--${kind}`, () => iconWith([withClass("badge__material-icon")], shown));
+function customerBadge(status: CustomerStatus): void {
+  switch (status) {
+    case "CustomerUntouched":
+      return badge("", () => text("?"));
+    case "CustomerInvalid":
+      return iconBadge("error", iconError);
+    case "CustomerValid":
+      return iconBadge("success", iconCheck);
+    case "CustomerIncomplete":
+      return el("span", [withClass("badge"), visibleWhen(constDyn(false))]); // the tabs keep their places
+  }
+}
+
+function newOrderTabTitle({ cart, form }: NewOrderState, tab: NewOrderTab): void {
+  const { icon, label } = tabs[tab];
+  iconWith([withClass("mdc-tab__icon")], icon);
+  el("span", [withClass("mdc-tab__text-label u-screen-reader-only-mobile")], () => text(translateText(label)));
+  if (tab === "TabDelivery") dynWidgetWith(uniqDyn(form.customerStatus), customerBadge);
+  if (tab !== "TabCart") return;
+  const count = cart.map(cartItemCount);
+  el(
+    "span",
+    [
+      withClass("badge"),
+      dynClassWhen(
+        count.map((all) => all > 0),
+        "badge--filled",
+      ),
+    ],
+    () => dynText(count.map(String)),
+  );
+}
+
+// Toolbar
+
+function toolbar({ env, state }: MainLayoutOptions): void {
+  const { globalInfo, isTablet, logAnalytics, selectedSection } = env;
+  const { menuProductsOrder, tab, tileLayout } = state;
+  const isMenu = uniqDyn(tab.currentChoice.dynamic.map((shown) => shown === "TabMenu"));
+  const sectionsBeside = combine(isTablet, tileLayout.dynamic, (isWide, { tag }) => isWide && tag !== "SectionsAlone");
+  const hasChoice = combine(isMenu, selectedSection.dynamic, (menu, chosen) => menu && chosen !== undefined);
+  /** A section that has taken the place of the list of sections. */
+  const opened = combine(hasChoice, sectionsBeside, selectedSection.dynamic, (has, beside, chosen) =>
+    has && !beside ? chosen : undefined,
+  );
+  const tabBar = (modifier: string): void =>
+    mdcTabBarRadio({
+      field: tab,
+      keys: NewOrderTab,
+      display: (shown) => newOrderTabTitle(state, shown),
+      modifiers: [withClass(`mdc-tab-bar--toolbar ${modifier}`)],
+      fieldId: "NewOrder.tab",
+    });
+  appToolbar({
+    ...defaultToolbar(globalInfo),
+    title: opened.map((chosen) => {
+      switch (chosen?.tag) {
+        case undefined:
+          return translateText("order.titleAdd");
+        case "ShowAllProducts":
+          return translateText("views.newOrder.menu.all");
+        case "ShowRecentlyOrdered":
+          return translateText("views.newOrder.menu.recentlyOrdered");
+        case "ShowSection":
+          return localizedTextFor(currentLocale(), chosen.contents.name);
+      }
+    }),
+    button: uniqDyn(opened.map((chosen) => (chosen ? "Back" : "Navigation"))),
+    navigationButtonClicked: () => selectedSection.write(undefined),
+    extraButtons() {
+      whenDyn(hasChoice, () => menuProductsOrderSwitch(logAnalytics, menuProductsOrder));
+      whenDyn(isTablet, () => {
+        whenDyn(isMenu, () => menuLayoutSwitch(tileLayout));
+        tabBar("mdc-tab-bar--toolbar-inline");
+      });
+    },
+    extraAttrsForButtonsSection: [withClass("mdc-toolbar__section--tabs")],
+    extraRows: () =>
+      whenDyn(
+        isTablet.map((isWide) => !isWide),
+        () => el("div", [withClass("mdc-toolbar__row mdc-toolbar__row--tabs")], () => tabBar("mdc-tab-bar--dense")),
+      ),
+  });
+}
+
+// Content
+
+function tabsOf(isWide: boolean, { cart, customer, menu }: Panes): readonly SwipeableTab<NewOrderTab>[] {
+  const column = (widget: () => void, scrollable = true): SwipeableColumn => ({ ratio: 100, widget, scrollable });
+  if (isWide) {
+    return [
+      {
+        key: "TabMenu",
+        columns: [
+          { ...column(menu, false), ratio: 65 },
+          { ...column(cart), ratio: 35, minWidth: 280, maxWidth: 380 },
+        ],
+      },
+      { key: "TabDelivery", columns: [column(cart), column(customer)] },
+    ];
+  }
+  return [
+    { key: "TabMenu", columns: [column(menu, false)] },
+    { key: "TabCart", columns: [column(cart)] },
+    { key: "TabDelivery", columns: [column(customer)] },
+  ];
+}
+
+function acceptButton({ env, state, submission }: MainLayoutOptions): void {
+  const { logAnalytics, mode, restaurant } = env;
+  const { cart, form, grandTotal, tab } = state;
+  const { canBeSubmitted, proceed } = submission;
+  function accept(): void {
+    logAnalytics(mode.tag === "EditingOrder" ? "neworder_acceptedit" : "neworder_acceptnew");
+    const isAtCustomer = tab.currentChoice.read() === "TabDelivery";
+    if (isAtCustomer && isCartEmpty(cart.read())) tab.currentChoice.write("TabMenu");
+    else if (!isAtCustomer && form.customerStatus.read() !== "CustomerValid") tab.currentChoice.write("TabDelivery");
+    else proceed();
+  }
+  const props = [withClass("mdc-button--raised order-accept"), disabledWhen(canBeSubmitted.map((can) => !can))];
+  mdcButton(withFieldId("NewOrder.accept", accept), { icons: leadingIcon(iconCheck), props }, () =>
+    dynText(grandTotal.map((total) => formatMoney(restaurant.currency, total))),
+  );
+}
+
+/** The order as staff take it: menu, cart and customer side by side or in tabs, and one button that takes it. */
+export function newOrderMainLayout(options: MainLayoutOptions): void {
+  const { env, panes, resetOrder, state, submission } = options;
+  toolbar(options);
+  mainContent([withClass("content-wrapper__main--tabs background")], () =>
+    el("div", [withClass("order-grid")], () =>
+      el("div", [withClass("order-grid__row")], () =>
+        dynWidgetWith(uniqDyn(env.isTablet), (isWide) =>
+          swipeableView<NewOrderTab>({
+            same: (a, b) => a === b,
+            columnProps: [withClass("order-grid__item"), attr("data-test-scroll", "contentScroll")],
+            current: state.tab.currentChoice,
+            tabs: tabsOf(isWide, panes),
+          }),
+        ),
+      ),
+    ),
+  );
+  fixedFooter(alwaysTrue, "SpaceBetween", () => {
+    rejectActionButton(resetOrder);
+    el("div", [withClass("order-progress")], () => whenDyn(submission.isRunning, mdcIndeterminateProgress));
+    acceptButton(options);
+  });
+}

@@ -1,0 +1,134 @@
+import { el, text } from "../../../fennic/dom/builder.ts";
+import { dynWidgetWith } from "../../../fennic/dom/dynWidget.ts";
+import { attr, withClass } from "../../../fennic/dom/props.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { dynChanges } from "../../../fennic/dynamic.ts";
+import { subscribeEvent } from "../../../fennic/event.ts";
+import { newRef } from "../../../fennic/ref.ts";
+import { currentLocale } from "../../../i18n/locale.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import { withFieldId } from "../../../ui/action.ts";
+import { disabledWhen, tabIndex } from "../../../ui/attributes.ts";
+import { dialogButton, submitButton } from "../../../ui/buttons.ts";
+import {
+  dialogActions,
+  dialogContent,
+  dialogSurface,
+  dialogTitle,
+  dialogWhileJust,
+  formDialogSurface,
+  makeSimpleDialog,
+} from "../../../ui/dialog.ts";
+import { listCol, listItem, listItemText, mdcList, paragraph } from "../../../ui/elements.ts";
+import type { CartLine } from "../../cart/cart.ts";
+import { cartItemDetailsName } from "../../cart/itemTexts.ts";
+import { diagnosticIcon, errorsOnly, hasNoRelevantDiagnostic, relevantDiagnostics } from "../diagnostics.ts";
+import type { Diagnostics } from "../diagnostics.ts";
+
+// Each is made with the screen; the returned function opens it.
+
+const inDialog = withClass("mdc-dialog__button");
+const raised = withClass("mdc-button--raised");
+
+interface DiagnosticsSteps {
+  readonly goOn: () => void;
+  /** To what is to be mended. */
+  readonly goBack: () => void;
+}
+/** What speaks against the order. Warnings can be passed over. */
+export const diagnosticsDialog = (
+  diagnostics: Dynamic<Diagnostics>,
+  { goBack, goOn }: DiagnosticsSteps,
+): (() => void) =>
+  makeSimpleDialog((close) => {
+    const canGoOn = diagnostics.map((all) => hasNoRelevantDiagnostic(errorsOnly(all)));
+    function next(): void {
+      if (!canGoOn.read()) return;
+      close();
+      goOn();
+    }
+    formDialogSurface(next, () => {
+      dialogTitle(() => text(translateText("views.newOrder.diagnostics.title")));
+      dialogContent(() =>
+        mdcList([withClass("mdc-list--non-interactive list-auto-height list-auto-height--slim")], () =>
+          dynWidgetWith(diagnostics, (all) => {
+            for (const { severity, summaryMessage } of relevantDiagnostics(all)) {
+              listItem(() => {
+                listCol(() => diagnosticIcon(severity));
+                listCol([withClass("list__col--main")], () => listItemText(() => text(summaryMessage)));
+              });
+            }
+          }),
+        ),
+      );
+      dialogActions(() => {
+        const closeAction = withFieldId("DiagnosticsDialog.close", () => {
+          close();
+          goBack();
+        });
+        dialogButton(closeAction, [inDialog, tabIndex(2)], () => text(translateText("generic.close")));
+        const isDisabled = disabledWhen(canGoOn.map((can) => !can));
+        const props = [inDialog, raised, tabIndex(1), isDisabled];
+        submitButton("DiagnosticsDialog", props, () => text(translateText("generic.next")));
+      });
+    });
+  });
+
+export const clearOrderConfirmationDialog = (clear: () => void): (() => void) =>
+  makeSimpleDialog((close) =>
+    dialogSurface(() => {
+      dialogContent(() => text(translateText("views.newOrder.discardConfirmation")));
+      dialogActions(() => {
+        const closeAction = withFieldId("ClearOrderConfirmation.close", close);
+        dialogButton(closeAction, [inDialog], () => text(translateText("generic.cancel")));
+        const confirm = withFieldId("ClearOrderConfirmation.confirmClear", () => {
+          close();
+          clear();
+        });
+        dialogButton(confirm, [inDialog, raised], () => text(translateText("views.newOrder.discard")));
+      });
+    }),
+  );
+
+interface UnavailableItems {
+  /** Takes them out of the cart. */
+  readonly remove: (lines: readonly CartLine[]) => void;
+  /** Goes back to the fulfilment method before; so does leaving the dialog. */
+  readonly undo: () => void;
+}
+export function unavailableItemsDialog({ remove, undo }: UnavailableItems): (lines: readonly CartLine[]) => void {
+  const shown = newRef<readonly CartLine[] | undefined>(undefined);
+  let isAnswered = false;
+  subscribeEvent((lines) => {
+    if (lines) isAnswered = false;
+    else if (!isAnswered) undo();
+  }, dynChanges(shown.dynamic));
+  dialogWhileJust(shown, (lines, close) => {
+    const answer = (run: () => void) => (): void => {
+      isAnswered = true;
+      close();
+      run();
+    };
+    const idOf = (name: string): string => `UnavailableInChosenFulfillmentMethod.${name}`;
+    dialogSurface(() => {
+      dialogTitle(() => text(translateText("generic.sureAboutChanging")));
+      dialogContent(() => {
+        paragraph([withClass("u-mt0")], () =>
+          text(translateText("views.newOrder.someOrderItemsAreNotAvailableInFulflimentMethodHenceWillBeRemovedFrom")),
+        );
+        el("ul", [attr("style", "max-height: 200px; overflow-y: auto")], () => {
+          for (const { details } of lines) el("li", [], () => text(cartItemDetailsName(currentLocale(), details)));
+        });
+      });
+      dialogActions(() => {
+        dialogButton(withFieldId(idOf("undo"), answer(undo)), [inDialog], () => text(translateText("generic.undo")));
+        const change = withFieldId(
+          idOf("change"),
+          answer(() => remove(lines)),
+        );
+        dialogButton(change, [inDialog, raised], () => text(translateText("generic.change")));
+      });
+    });
+  });
+  return (lines) => shown.write(lines);
+}

@@ -1,0 +1,59 @@
+import { equal } from "../../../core/schema.ts";
+import { memoryStorage, NestedItems, readStorageItemMaybe, removeStorageItem } from "../../../core/storage.ts";
+import type { Storage } from "../../../core/storage.ts";
+import { storeOrLog } from "../../../fennic/persistent.ts";
+import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import { userItems } from "../../../model/storedItems.ts";
+
+const item = userItems.draftOrder;
+const storedEntries = (parent: Storage): NestedItems => readStorageItemMaybe(item, parent) ?? new Map();
+export function readStoredDraft(parent: Storage): OrderDraft {
+  const stored = readStorageItemMaybe(item, parent);
+  return stored ? Object.fromEntries(stored) : null;
+}
+
+/** An unfinished order. It is there again when somebody comes back to it. */
+export interface OpenDraft {
+  /** Holds the entries of `orderDraftItems`. */
+  readonly storage: Storage;
+  /** The whole of it, as the backend keeps it with the order. */
+  readonly read: () => OrderDraft;
+  readonly clear: () => void;
+  /** Its page has gone: from now on another order may be kept in its place. */
+  readonly leave: () => void;
+  /** Clears it for good: a field that loses the focus as its page goes writes once more, into the next customer's order. */
+  readonly close: () => void;
+}
+
+/** Works on a copy, so that a full or blocked storage loses nothing, and another window's order never mixes with this one. */
+export function openDraft(parent: Storage): OpenDraft {
+  const storage = memoryStorage();
+  for (const [key, value] of storedEntries(parent)) storage.setRawItem(key, value);
+  let isClosed = false;
+  let isLeft = false;
+  storage.onModification(() => {
+    if (!isClosed) storeOrLog(item, parent, storage.items);
+  });
+  const isStillThere = (): boolean => equal(NestedItems, storedEntries(parent), storage.items);
+  const clear = (): void => {
+    if (!isClosed && (!isLeft || isStillThere())) removeStorageItem(item, parent);
+    storage.nuke();
+  };
+  return {
+    storage,
+    read: () => (storage.items.size === 0 ? null : Object.fromEntries(storage.items)),
+    clear,
+    leave: () => void (isLeft = true),
+    close() {
+      clear();
+      isClosed = true;
+    },
+  };
+}
+
+/** Where the draft of an order that is being changed lives: what staff do to it never touches their own unfinished order. */
+export function draftParentOf(draft: OrderDraft | undefined): Storage {
+  const parent = memoryStorage();
+  if (draft !== undefined) parent.setRawItem(item.key, JSON.stringify(draft));
+  return parent;
+}

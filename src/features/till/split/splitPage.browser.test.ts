@@ -1,0 +1,187 @@
+import { expect, test, vi } from "vitest";
+import type { Result } from "../../../core/result.ts";
+import { unsafeDecode } from "../../../core/schema.ts";
+import { constDyn } from "../../../fennic/dynamic.ts";
+import type { StoredCartItem } from "../../../model/checkout/cartState.ts";
+import type { SplitDineInOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
+import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import type { CheckoutError, CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
+import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
+import { OrderId, RestaurantId } from "../../../model/ids.ts";
+import { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
+import { buildPage, find, texts } from "../../../ui/testPage.fixture.ts";
+import { usualMenu } from "../../cart/cart.fixture.ts";
+import { testSession } from "../../testSession.fixture.ts";
+import { ordered } from "./split.fixture.ts";
+import { splitOrderPage } from "./splitPage.ts";
+
+const restaurantId = RestaurantId(2);
+const cartOf = (...items: readonly StoredCartItem[]) => ({
+  couponCode: "TEA",
+  extraDiscount: undefined,
+  items,
+  promotionalItems: [],
+  restaurantId,
+});
+const draftOf = (...items: readonly StoredCartItem[]): OrderDraft =>
+  withDraftItem(withDraftItem({ city: '"Oslo"' }, "userNote", "Window"), "cartState", cartOf(...items));
+
+type Answer = Result<CheckoutResult<readonly OrderId[]>, string>;
+const success: Answer = { ok: true, value: { tag: "CheckoutSuccess", errors: [], result: [OrderId(8)] } };
+
+/** The backend holds a draft; `answer` tells what becomes of a split. */
+function open(draft: OrderDraft | undefined, answer: (request: SplitDineInOrderRequest) => Answer = () => success) {
+  const held = { draft };
+  const done: unknown[] = [];
+  const requests: SplitDineInOrderRequest[] = [];
+  const location = { tag: "ServingLocation", areaId: 7, areaName: "Room", pointName: "1" };
+  const order = unsafeDecode(OrderInfo, {
+    ...wholeOrder,
+    currency: "PLN",
+    fulfillmentMethod: { tag: "DineIn", location },
+  });
+  const session = testSession({
+    backend: {
+      getOrderDetails: async () => ({ ok: true, value: { order } }),
+      getOrderDraft: async () => ({ ok: true, value: held.draft }),
+      async splitDineInOrderRequest(request) {
+        requests.push(request);
+        return answer(request);
+      },
+    },
+    menuStore: { menusFull: constDyn(new Map([[restaurantId, usualMenu]])) },
+    networkError: (error) => done.push(error),
+    showMessage: (message) => done.push(message),
+  });
+  buildPage(() =>
+    splitOrderPage({
+      ...session,
+      orderCompoundId: { orderId: OrderId(5), restaurantId },
+      exit: (area) => done.push(`left for ${area}`),
+      cancel: () => done.push("cancelled"),
+    }),
+  );
+  return { done, held, requests };
+}
+const byId = (id: string): HTMLElement => find(`[data-field-id="${id}"]`);
+const cards = (): readonly string[] =>
+  texts(".split-receipt").map((shown) => shown.replaceAll(/[\s\ue000-\uf8ff]+/g, " ").trim());
+const splitButton = (): HTMLElement => byId("Order.splitOrder");
+const split = (): void => splitButton().click();
+async function moveTea(): Promise<void> {
+  await vi.waitFor(() => byId("SourceOrder.1").click());
+  byId("Move.DestinationOrder.0").click();
+}
+
+test("the bill is divided by touch, down to single pieces, and the parts add up to the whole", async () => {
+  const { done, requests } = open(draftOf(ordered("Soup", 3), ordered("Tea", 2, "hot")));
+  await vi.waitFor(() =>
+    expect(cards()).toEqual([
+      "Receipt Soup 3 pcs. 12,00 zł Tea 2 pcs. 6,00 zł Total 18,00 zł",
+      "Receipt Total 0,00 zł",
+    ]),
+  );
+  byId("SourceOrder.0").querySelector("button")!.click();
+  expect(byId("SourceOrder.0").querySelector("input")!.checked).toBe(false);
+  byId("SourceOrder.0.1").click();
+  expect(byId("SourceOrder.0").querySelector("input")).toMatchObject({ checked: true, indeterminate: true });
+  byId("SourceOrder.0").click();
+  expect(document.querySelectorAll(".split-line--chosen")).toHaveLength(0);
+  byId("SourceOrder.0.1").click();
+  byId("Move.DestinationOrder.0").click();
+  byId("Order.addSubOrder").click();
+  byId("SourceOrder.1").click();
+  byId("Move.DestinationOrder.1").click();
+  expect(cards()).toEqual([
+    "Receipt Soup 2 pcs. 8,00 zł Total 8,00 zł",
+    "Receipt Tea 2 pcs. 6,00 zł Total 6,00 zł",
+    "Receipt Soup 1 pcs. 4,00 zł Total 4,00 zł",
+  ]);
+  byId("Order.addSubOrder").click();
+  split();
+  expect(splitButton()).toHaveProperty("disabled", true);
+  await vi.waitFor(() => expect(done).toEqual(["left for 7"]));
+
+  const [request] = requests;
+  expect(request).toMatchObject({ orderId: 5, restaurantId: 2, userNote: "Window" });
+  const parts = [request!.source, ...request!.destination];
+  expect(parts.map(({ items }) => items.map(({ note, quantity }) => [quantity, note]))).toEqual([
+    [[2, undefined]],
+    [[2, "hot"]],
+    [[1, undefined]],
+  ]);
+  expect(parts.map(({ draft }) => readDraftItem(draft, "cartState"))).toEqual(
+    [ordered("Soup", 2), ordered("Tea", 2, "hot"), ordered("Soup")].map((item) => ({
+      ...cartOf(item),
+      couponCode: undefined,
+    })),
+  );
+  expect(parts.map(({ draft }) => readDraftItem(draft, "city"))).toEqual(["Oslo", "Oslo", "Oslo"]);
+});
+
+test("a receipt without dishes, on either side, or a refusal leaves everything as it was", async () => {
+  const errors: readonly CheckoutError[] = [
+    { tag: "TipsNotAllowed" },
+    { tag: "NotInDeliveryArea" },
+    { tag: "InvalidEmail" },
+  ];
+  const refusals = [errors, errors.slice(1, 2)].map(([first, ...others]): Answer => ({
+    ok: true,
+    value: { tag: "CheckoutFailure", errors: [], fatalError: [first!, ...others] },
+  }));
+  const { done } = open(
+    draftOf(ordered("Soup"), ordered("Tea")),
+    () => refusals.shift() ?? { ok: false, error: "Offline" },
+  );
+  const told = async (text: string): Promise<void> => {
+    split();
+    await vi.waitFor(() => expect(done).toEqual([text]));
+    expect(splitButton()).toHaveProperty("disabled", false);
+    done.length = 0;
+  };
+  await vi.waitFor(() => byId("SourceOrder.1"));
+  await told("Add at least one non empty target order");
+  await moveTea();
+  await told("Tips are not allowed, Invalid email address");
+  await told("Unknown error");
+  await told("Offline");
+  byId("SourceOrder.0").click();
+  byId("Move.DestinationOrder.0").click();
+  await told("Source order cannot be empty");
+  expect(cards()).toEqual(["Receipt Total 0,00 zł", "Receipt Tea 1 pcs. 3,00 zł Soup 1 pcs. 4,00 zł Total 7,00 zł"]);
+});
+
+test("a split whose answer got lost isn't made again", async () => {
+  const { done, held, requests } = open(draftOf(ordered("Soup"), ordered("Tea")), ({ source }) => {
+    held.draft = source.draft;
+    return { ok: false, error: "Offline" };
+  });
+  await moveTea();
+  split();
+  await vi.waitFor(() => expect(done).toEqual(["left for 7"]));
+  expect(requests).toHaveLength(1);
+});
+
+test("what a colleague has added to the order meanwhile isn't lost", async () => {
+  const { done, held, requests } = open(draftOf(ordered("Soup"), ordered("Tea")));
+  await moveTea();
+  held.draft = draftOf(ordered("Cake"), ordered("Soup"), ordered("Tea"));
+  split();
+  const told = "Somebody has changed this order. Divide it again.";
+  await vi.waitFor(() => expect(done).toEqual([told]));
+  expect(cards()[0]).toBe("Receipt Cake 1 pcs. 4,00 zł Soup 1 pcs. 4,00 zł Tea 1 pcs. 3,00 zł Total 11,00 zł");
+  await moveTea();
+  split();
+  await vi.waitFor(() => expect(done).toEqual([told, "left for 7"]));
+  expect(requests[0]!.source.items).toHaveLength(2);
+});
+
+test("without what the till has kept, the order can only be left", async () => {
+  const { done, requests } = open(undefined);
+  await vi.waitFor(() => expect(cards()).toHaveLength(2));
+  split();
+  expect(splitButton()).toHaveProperty("disabled", true);
+  byId("Order.splitCancel").click();
+  expect([done, requests]).toEqual([["cancelled"], []]);
+});

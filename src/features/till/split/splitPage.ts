@@ -1,0 +1,180 @@
+import "../till.css";
+import type { Backend } from "../../../backend/backend.ts";
+import { utcToLocalDateTime } from "../../../core/localDateTime.ts";
+import { newCall } from "../../../fennic/call.ts";
+import { text } from "../../../fennic/dom/builder.ts";
+import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
+import { keyedList } from "../../../fennic/dom/keyedList.ts";
+import { withClass } from "../../../fennic/dom/props.ts";
+import { combine, constDyn } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { newRef } from "../../../fennic/ref.ts";
+import type { Ref } from "../../../fennic/ref.ts";
+import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
+import { currentLocale } from "../../../i18n/locale.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import type { ServingAreaId } from "../../../model/ids.ts";
+import { menuOrderOriginOf, splitFulfillmentMethodOf } from "../../../model/orders/menuClasses.ts";
+import type { OrderCompoundId, OrderInfo } from "../../../model/orders/orderInfo.ts";
+import type { MenuStore } from "../../../stores/menuStore.ts";
+import { scopedTasks } from "../../../stores/scopedTasks.ts";
+import { withFieldId } from "../../../ui/action.ts";
+import { disabledWhen } from "../../../ui/attributes.ts";
+import { leadingIcon, mdcButton, mdcTextButton } from "../../../ui/buttons.ts";
+import { container, loadingIndicator, mainContent, plainDiv } from "../../../ui/elements.ts";
+import { alwaysTrue, fixedFooter } from "../../../ui/fixedFooter.ts";
+import { iconAdd, iconCheck } from "../../../ui/icons.ts";
+import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
+import type { PageLayout } from "../../../ui/pageLayout.ts";
+import { toolbarIconButton } from "../../../ui/toolbar.ts";
+import type { CartContext } from "../../cart/cart.ts";
+import { menuEnvAt } from "../../cart/menuEnv.ts";
+import type { Session } from "../../session.ts";
+import { receiptCardClasses, splitReceiptCard } from "./receiptCard.ts";
+import type { SplitCards } from "./receiptCard.ts";
+import { addReceipt, splitReceipts } from "./receipts.ts";
+import type { SplitReceipts } from "./receipts.ts";
+import { keptOrder, splitOrder } from "./splitRequest.ts";
+import type { KeptOrder, SplitFailure, SplitOrder } from "./splitRequest.ts";
+
+export interface SplitOrderPageEnv extends Pick<
+  Session,
+  "globalInfo" | "logAnalytics" | "networkError" | "showMessage"
+> {
+  readonly backend: Pick<Backend, "getOrderDetails"> & SplitOrder["backend"];
+  readonly menuStore: Pick<MenuStore, "menusFull">;
+  readonly orderCompoundId: OrderCompoundId;
+  /** Gets the room where the guests sit, once the order is split. */
+  readonly exit: (area: ServingAreaId | undefined) => void;
+  readonly cancel: () => void;
+}
+
+interface SplitState {
+  readonly order: Dynamic<OrderInfo | undefined>;
+  readonly kept: Ref<KeptOrder | undefined>;
+  readonly context: Dynamic<CartContext | undefined>;
+  readonly receipts: Ref<SplitReceipts>;
+}
+
+/** The menu as it was for the order. */
+function orderContext(order: OrderInfo, menu: CartContext["menu"]): CartContext {
+  const menuEnv = menuEnvAt(menu.catalogue, {
+    locale: currentLocale(),
+    time: utcToLocalDateTime(order.updatedAt, menu.timeZone),
+    origin: menuOrderOriginOf(order.originV2),
+    fulfillmentMethod: splitFulfillmentMethodOf(order.fulfillmentMethod),
+  });
+  return { menu, menuEnv };
+}
+
+function splitOrderState({ backend, menuStore, orderCompoundId: ids }: SplitOrderPageEnv): SplitState {
+  const order = newRef<OrderInfo | undefined>(undefined);
+  const kept = newRef<KeptOrder | undefined>(undefined);
+  const receipts = newRef(splitReceipts([]));
+  const load = scopedTasks();
+  load(async (signal) => {
+    const answer = await backend.getOrderDetails(ids, signal);
+    if (answer.ok) order.write(answer.value.order);
+  });
+  load(async (signal) => {
+    const answer = await backend.getOrderDraft(ids, signal);
+    const found = answer.ok ? keptOrder(answer.value) : undefined;
+    if (!found) return;
+    kept.write(found);
+    receipts.write(splitReceipts(found.cart.items));
+  });
+  const context = combine(order.dynamic, menuStore.menusFull, (shown, menus) => {
+    const menu = menus.get(ids.restaurantId);
+    return shown && menu && orderContext(shown, menu);
+  });
+  return { order: order.dynamic, kept, context, receipts };
+}
+
+function areaOf({ fulfillmentMethod: method }: OrderInfo): ServingAreaId | undefined {
+  const location = method.tag === "DineIn" ? method.location : undefined;
+  return location?.tag === "ServingLocation" ? location.areaId : undefined;
+}
+
+function splitCall(env: SplitOrderPageEnv, { kept, order, receipts }: SplitState) {
+  const { backend, exit, logAnalytics, networkError, orderCompoundId: ids, showMessage } = env;
+  const canSubmit = newRef(true);
+  const tell = (failure: SplitFailure): void => {
+    if (failure.tag === "Refused") networkError(failure.text);
+    else showMessage(translateText("views.splitOrder.orderChanged"));
+  };
+  const call = newCall(splitOrder, {
+    tell,
+    failed(failure) {
+      tell(failure);
+      canSubmit.write(true);
+      if (failure.tag === "Refused") return;
+      kept.write(failure.order);
+      receipts.write(splitReceipts(failure.order.cart.items));
+    },
+    done: () => exit(areaOf(order.read()!)),
+  });
+  function split(): void {
+    logAnalytics("splitorder_submit");
+    canSubmit.write(false);
+    const [shown, held] = [order.read(), kept.read()];
+    if (shown && held) call.run({ backend, ids, currency: shown.currency, kept: held, receipts: receipts.read() });
+  }
+  return { split, canSubmit: canSubmit.dynamic, isRunning: call.isRunning };
+}
+
+/** The order's own receipt, and beside it or below it the others. */
+const receiptColumns = (cards: SplitCards): void =>
+  container([withClass("split-order")], () => {
+    plainDiv(() => plainDiv([receiptCardClasses], () => splitReceiptCard(cards, "SourceOrder")));
+    keyedList({
+      tag: "div",
+      props: [],
+      items: cards.receipts.dynamic.map(({ destinations }) => destinations),
+      keyOf: ({ id }) => id,
+      render: (_, { id }) => ({ tag: "div", props: [receiptCardClasses], body: () => splitReceiptCard(cards, id) }),
+    });
+  });
+
+/** Divides the order of a table among its guests. */
+export function splitOrderPage(env: SplitOrderPageEnv): PageLayout {
+  const { cancel, globalInfo, logAnalytics } = env;
+  const state = splitOrderState(env);
+  const { context, kept, order, receipts } = state;
+  const { canSubmit, isRunning, split } = splitCall(env, state);
+  const addSubOrder = (): void => {
+    logAnalytics("splitorder_addsuborder");
+    receipts.modify(addReceipt);
+  };
+  const isLoaded = combine(context, kept.dynamic, (menu, held) => menu !== undefined && held !== undefined);
+  return pageWithToolbar({
+    toolbar: {
+      ...defaultToolbar(globalInfo),
+      title: constDyn(translateText("order.titleSplit")),
+      extraButtons: () =>
+        whenDyn(isLoaded, () =>
+          toolbarIconButton({
+            title: translateText("views.splitOrder.addReceipt"),
+            icon: iconAdd,
+            testId: "Order.addSubOrder",
+            action: addSubOrder,
+          }),
+        ),
+    },
+    body() {
+      mainContent(() =>
+        dynWidgetWith(order, (shown) => {
+          if (shown) receiptColumns({ receipts, context, currency: shown.currency });
+          else loadingIndicator("");
+        }),
+      );
+      fixedFooter(alwaysTrue, "SpaceBetween", () => {
+        mdcTextButton(withFieldId("Order.splitCancel", cancel), [], () => text(translateText("generic.cancel")));
+        whenDyn(isRunning, mdcIndeterminateProgress);
+        const props = [withClass("mdc-button--raised"), disabledWhen(canSubmit.map((can) => !can))];
+        mdcButton(withFieldId("Order.splitOrder", split), { icons: leadingIcon(iconCheck), props }, () =>
+          text(translateText("order.actions.split")),
+        );
+      });
+    },
+  });
+}

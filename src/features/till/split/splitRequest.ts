@@ -1,0 +1,103 @@
+import type { Backend } from "../../../backend/backend.ts";
+import type { Result } from "../../../core/result.ts";
+import { equal } from "../../../core/schema.ts";
+import type { Currency } from "../../../i18n/currency.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import { CartState } from "../../../model/checkout/cartState.ts";
+import type { SplitDineInOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
+import type { OrderDraft, OrderSplit } from "../../../model/checkout/checkoutRequest.ts";
+import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
+import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
+import type { OrderCompoundId } from "../../../model/orders/orderInfo.ts";
+import { checkoutErrorMessage } from "../newOrder/checkoutErrors.ts";
+import type { SplitReceipt, SplitReceipts } from "./receipts.ts";
+
+/** What the till has kept with an order. */
+export interface KeptOrder {
+  readonly draft: OrderDraft;
+  readonly cart: CartState;
+}
+export function keptOrder(draft: OrderDraft | undefined): KeptOrder | undefined {
+  const cart = draft === undefined ? undefined : readDraftItem(draft, "cartState");
+  return cart && draft !== undefined ? { draft, cart } : undefined;
+}
+const sameCart = (a: KeptOrder, b: KeptOrder): boolean => equal(CartState, a.cart, b.cart);
+
+/** The same order with the dishes of one receipt alone. Promotions held for all of them. */
+function withReceipt({ draft, cart: { restaurantId } }: KeptOrder, { items }: SplitReceipt): KeptOrder {
+  const cart: CartState = {
+    restaurantId,
+    items: items.map(({ productItem }) => productItem),
+    promotionalItems: [],
+    couponCode: undefined,
+    extraDiscount: undefined,
+  };
+  return { draft: withDraftItem(draft, "cartState", cart), cart };
+}
+const orderSplit = ({ draft, cart }: KeptOrder): OrderSplit => ({
+  draft,
+  items: cart.items.map(({ key, note, quantity }) => ({ productKey: key, quantity, note, trackingId: undefined })),
+});
+
+/** The parts that the order is to have, or why it can't be split so. */
+export function splitRequest(
+  { orderId, restaurantId }: OrderCompoundId,
+  kept: KeptOrder,
+  { source, destinations }: SplitReceipts,
+): Result<SplitDineInOrderRequest, string> {
+  const splitOf = (receipt: SplitReceipt): OrderSplit => orderSplit(withReceipt(kept, receipt));
+  const [first, ...others] = destinations.filter(({ items }) => items.length > 0).map(splitOf);
+  if (source.items.length === 0) return { ok: false, error: translateText("views.splitOrder.sourceOrderEmptyError") };
+  if (!first) return { ok: false, error: translateText("views.splitOrder.destinationOrdersEmptyError") };
+  const userNote = readDraftItem(kept.draft, "userNote");
+  return {
+    ok: true,
+    value: { orderId, restaurantId, userNote, source: splitOf(source), destination: [first, ...others] },
+  };
+}
+
+/** Why the backend hasn't split the order; nothing when it has. */
+function refusalText(currency: Currency, answer: Result<CheckoutResult<unknown>, string>): string | undefined {
+  if (!answer.ok) return answer.error;
+  if (answer.value.tag === "CheckoutSuccess") return undefined;
+  const texts = answer.value.fatalError.flatMap((error) => checkoutErrorMessage(currency, error) ?? []);
+  return texts.length > 0 ? texts.join(", ") : translateText("_common.generic.errors.unknownError");
+}
+
+export interface SplitOrder {
+  readonly backend: Pick<Backend, "getOrderDraft" | "splitDineInOrderRequest">;
+  readonly ids: OrderCompoundId;
+  readonly currency: Currency;
+  /** As the receipts were made from it. */
+  readonly kept: KeptOrder;
+  readonly receipts: SplitReceipts;
+}
+export type SplitFailure =
+  | { readonly tag: "Refused"; readonly text: string }
+  /** Somebody else has changed the order meanwhile. */
+  | { readonly tag: "Changed"; readonly order: KeptOrder };
+
+/**
+ * Splits the order unless that would undo what a colleague has added to it. An answer may get lost: what the order holds
+ * tells whether it has been split, and nobody pays for a dish on two receipts.
+ */
+export async function splitOrder(order: SplitOrder, signal: AbortSignal): Promise<Result<undefined, SplitFailure>> {
+  const { backend, ids, currency, kept, receipts } = order;
+  const done = { ok: true, value: undefined } as const;
+  const refused = (text: string) => ({ ok: false, error: { tag: "Refused", text } }) as const;
+  const request = splitRequest(ids, kept, receipts);
+  if (!request.ok) return refused(request.error);
+
+  const rest = withReceipt(kept, receipts.source);
+  const before = await backend.getOrderDraft(ids, signal);
+  if (!before.ok) return refused(before.error);
+  const present = keptOrder(before.value);
+  if (present && sameCart(present, rest)) return done;
+  if (present && !sameCart(present, kept)) return { ok: false, error: { tag: "Changed", order: present } };
+
+  const refusal = refusalText(currency, await backend.splitDineInOrderRequest(request.value, signal));
+  if (refusal === undefined) return done;
+  const after = await backend.getOrderDraft(ids, signal);
+  const left = after.ok ? keptOrder(after.value) : undefined;
+  return left && sameCart(left, rest) ? done : refused(refusal);
+}

@@ -1,0 +1,43 @@
+import { el, text } from "../../../fennic/dom/builder.ts";
+import { withClass } from "../../../fennic/dom/props.ts";
+import { constDyn } from "../../../fennic/dynamic.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import type { RestaurantId } from "../../../model/ids.ts";
+import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
+import { dataFieldId } from "../../../ui/attributes.ts";
+import { mainContent, mdcList } from "../../../ui/elements.ts";
+import { actionLink, linkElement } from "../../../ui/link.ts";
+import { defaultToolbar } from "../../../ui/pageLayout.ts";
+import { appToolbar } from "../../../ui/toolbar.ts";
+import type { Session } from "../../session.ts";
+
+/** What stands there until the order can be taken. */
+export function newOrderInitPage({ globalInfo }: Pick<Session, "globalInfo">, content: () => void): void {
+  appToolbar({ ...defaultToolbar(globalInfo), title: constDyn(translateText("order.titleAdd")) });
+  mainContent(content);
+}
+
+/** Asks for which restaurant the order is; with one or none there is nothing to ask. */
+export const restaurantSelectionPage = (
+  env: Pick<Session, "globalInfo">,
+  restaurants: readonly RestaurantInfo[],
+  choose: (id: RestaurantId) => void,
+): void =>
+  newOrderInitPage(env, () => {
+    if (restaurants.length < 2) return;
+    mdcList([withClass("mdc-list--two-line list-bordered-bottom u-pb0 restaurant-list")], () => {
+      for (const { address, id, name } of restaurants) {
+        el("label", [], () =>
+          linkElement(
+            actionLink(() => choose(id)),
+            [withClass("mdc-list-item"), dataFieldId(`RestaurantSelection.${id}`)],
+            () =>
+              el("span", [withClass("mdc-list-item__text")], () => {
+                el("span", [withClass("mdc-list-item__primary-text")], () => text(name));
+                el("span", [withClass("mdc-list-item__secondary-text")], () => text(address));
+              }),
+          ),
+        );
+      }
+    });
+  });

@@ -1,0 +1,219 @@
+import "../till.css";
+import { onCleanup } from "../../../core/environment.ts";
+import type { Result } from "../../../core/result.ts";
+import { equal } from "../../../core/schema.ts";
+import { NestedItems } from "../../../core/storage.ts";
+import { decodeJsonValue } from "../../../core/jsonText.ts";
+import { delay } from "../../../core/timer.ts";
+import { asyncRequestEach } from "../../../fennic/asyncRequest.ts";
+import { text } from "../../../fennic/dom/builder.ts";
+import { dynWidgetWith, refreshDynOn } from "../../../fennic/dom/dynWidget.ts";
+import { constDyn, forEachDyn, holdUniqDynBy } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { newRef } from "../../../fennic/ref.ts";
+import { tickEvery } from "../../../fennic/tickEvery.ts";
+import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import type { OrderId, RestaurantId } from "../../../model/ids.ts";
+import type { Weights } from "../../../model/menu/crossSelling.ts";
+import { filterPromotionsForConsumer, MenuDocument } from "../../../model/menu/menuDocument.ts";
+import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import type { RestaurantPhoneCall } from "../../../model/orders/phoneCall.ts";
+import type { DineInLocation } from "../../../model/places.ts";
+import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
+import { scopedTasks } from "../../../stores/scopedTasks.ts";
+import { isDialogOpen } from "../../../ui/dialogStack.ts";
+import { loadingIndicator } from "../../../ui/elements.ts";
+import type { Session } from "../../session.ts";
+import { draftParentOf, openDraft } from "../newOrder/orderDraft.ts";
+import type { MenuPanelChoice, NewOrderEnv } from "../newOrder/newOrderEnv.ts";
+import { newOrderScreen, scrollPositions } from "../newOrder/newOrderView.ts";
+import { newOrderInitPage, restaurantSelectionPage } from "./restaurantPage.ts";
+
+/** What the till is opened for. */
+export type NewOrderInitMode =
+  | {
+      readonly tag: "InitNewOrder";
+      readonly fulfillmentMethod: MenuFulfillmentMethod;
+      readonly mRestaurantId: RestaurantId | undefined;
+    }
+  | { readonly tag: "InitEditOrder"; readonly orderId: OrderId; readonly restaurantId: RestaurantId }
+  | {
+      readonly tag: "InitNewPhoneOrder";
+      readonly fulfillmentMethod: MenuFulfillmentMethod;
+      readonly restaurantId: RestaurantId;
+    }
+  | { readonly tag: "InitNewDineInOrder"; readonly dineInLocation: DineInLocation; readonly restaurantId: RestaurantId }
+  | {
+      readonly tag: "InitEditDineInOrder";
+      readonly dineInLocation: DineInLocation;
+      readonly orderId: OrderId;
+      readonly restaurantId: RestaurantId;
+    };
+
+type OfSession = "getAutoCrossSellingWeights" | "userStorage";
+/** What the start makes by itself. */
+type OfVisit =
+  | "autoCrossSellingWeights"
+  | "draft"
+  | "firstBuild"
+  | "isBusy"
+  | "lastOrderSummary"
+  | "menu"
+  | "mInitialDineInLocation"
+  | "mInitialFulfillmentMethod"
+  | "mode"
+  | "originalOrderInfo"
+  | "phone"
+  | "recentlyOrderedItems"
+  | "restaurant"
+  | "selectedSection"
+  | "storage"
+  | "time"
+  | "userName";
+export interface NewOrderInitEnv extends Omit<NewOrderEnv, OfVisit>, Pick<Session, OfSession> {
+  readonly mode: NewOrderInitMode;
+  readonly newOrderWithRestaurantId: (id: RestaurantId) => void;
+}
+
+const restaurantIdOf = (mode: NewOrderInitMode): RestaurantId | undefined =>
+  mode.tag === "InitNewOrder" ? mode.mRestaurantId : mode.restaurantId;
+export const onlyPosRestaurant = (restaurants: readonly RestaurantInfo[]): RestaurantInfo | undefined =>
+  restaurants.length === 1 ? restaurants[0] : undefined;
+
+/** Chooses the restaurant, loads what there is of the order, and shows the till. */
+export function newOrderInitFlow(env: NewOrderInitEnv): () => void {
+  // The call that staff have taken is there only while they are being led here.
+  const phoneCall = env.globalInfo.phoneCallsStore.claimedPhoneCallD.read();
+  const restaurants = env.staffInfo.restaurants.filter(({ posEnabled }) => posEnabled);
+  const wanted = restaurantIdOf(env.mode);
+  const restaurant =
+    wanted === undefined ? onlyPosRestaurant(restaurants) : restaurants.find(({ id }) => id === wanted);
+  return () => {
+    if (!restaurant) return restaurantSelectionPage(env, restaurants, env.newOrderWithRestaurantId);
+    const orderId = "orderId" in env.mode ? env.mode.orderId : undefined;
+    if (orderId === undefined) return orderVisit(env, { restaurant, phoneCall, edited: undefined });
+    const loaded = asyncRequestEach(constDyn((signal) => loadOrder(env, orderId, restaurant.id, signal)));
+    dynWidgetWith(loaded, (state) => {
+      if (state.tag !== "RequestDone") return newOrderInitPage(env, () => loadingIndicator(""));
+      const { contents: edited } = state;
+      if (edited.ok) return orderVisit(env, { restaurant, phoneCall, edited: edited.value });
+      console.error(edited.error);
+      newOrderInitPage(env, () => text(edited.error));
+    });
+  };
+}
+
+interface EditedOrder {
+  /** Absent when the backend has none that can be read. */
+  readonly draft: OrderDraft | undefined;
+  readonly orderInfo: OrderInfo;
+}
+
+async function loadOrder(
+  { backend }: NewOrderInitEnv,
+  orderId: OrderId,
+  restaurantId: RestaurantId,
+  signal: AbortSignal,
+): Promise<Result<EditedOrder, string>> {
+  const order = { orderId, restaurantId };
+  const [draft, details] = await Promise.all([
+    backend.getOrderDraft(order, signal),
+    backend.getOrderDetails(order, signal),
+  ]);
+  if (!draft.ok) return draft;
+  if (!details.ok) return details;
+  const isReadable = draft.value !== undefined && draft.value !== null && decodeJsonValue(NestedItems, draft.value).ok;
+  return { ok: true, value: { draft: isReadable ? draft.value : undefined, orderInfo: details.value.order } };
+}
+
+/** How the order screen is opened for each mode. */
+function initialOrder(
+  mode: NewOrderInitMode,
+): Pick<NewOrderEnv, "mode" | "mInitialDineInLocation" | "mInitialFulfillmentMethod"> {
+  return {
+    mode: "orderId" in mode ? { tag: "EditingOrder", contents: mode.orderId } : { tag: "CreatingOrder" },
+    mInitialDineInLocation: "dineInLocation" in mode ? mode.dineInLocation : undefined,
+    mInitialFulfillmentMethod:
+      "fulfillmentMethod" in mode ? mode.fulfillmentMethod : "dineInLocation" in mode ? "DineIn" : undefined,
+  };
+}
+
+const longestWait = 120_000;
+/** Follows the menu, but not while staff are in the middle of something: another menu builds the screen anew. */
+function menuInQuietMoments(
+  { timer }: NewOrderInitEnv,
+  latest: Dynamic<MenuDocument | undefined>,
+  isBusy: Dynamic<boolean>,
+): Dynamic<MenuDocument | undefined> {
+  const shown = newRef(latest.read());
+  const start = scopedTasks();
+  let isWaiting = false;
+  const isTyping = (): boolean => document.activeElement?.matches("input, select, textarea") ?? false;
+  forEachDyn((menu) => {
+    if (menu === shown.read() || isWaiting) return;
+    isWaiting = true;
+    start(async (signal) => {
+      // Somebody may have left the terminal with a field open.
+      for (let waited = 0; isBusy.read() || isDialogOpen() || (isTyping() && waited < longestWait); waited += 250) {
+        await delay(timer, 250, signal);
+      }
+      isWaiting = false;
+      const scroll = scrollPositions(document);
+      shown.write(latest.read());
+      for (let i = 0; i < 20 && !scroll(); i++) await delay(timer, 25, signal); // a long menu is built bit by bit
+    });
+  }, latest);
+  return shown.dynamic;
+}
+
+interface Visit {
+  readonly restaurant: RestaurantInfo;
+  readonly phoneCall: RestaurantPhoneCall | undefined;
+  readonly edited: EditedOrder | undefined;
+}
+
+/** One stay on the order screen, however often a new menu builds it anew. */
+function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Visit): void {
+  const { getAutoCrossSellingWeights, menuStore, now, timer, userStorage } = env;
+  const autoCrossSellingWeights = newRef<Weights>(new Map());
+  scopedTasks()(async (signal) =>
+    autoCrossSellingWeights.write(await getAutoCrossSellingWeights(restaurant.id, signal)),
+  );
+  const storage = edited ? draftParentOf(edited.draft) : userStorage;
+  const draft = openDraft(storage);
+  onCleanup(draft.leave);
+  const isBusy = newRef(false);
+  const selectedSection = newRef<MenuPanelChoice | undefined>(undefined);
+  const time = refreshDynOn(now, tickEvery(timer, 60_000));
+  const isSameMenu = (a: MenuDocument | undefined, b: MenuDocument | undefined): boolean =>
+    a === b || (a !== undefined && b !== undefined && equal(MenuDocument, a, b));
+  const latest = holdUniqDynBy(
+    isSameMenu,
+    menuStore.menusVek.map((menus) => menus.get(restaurant.id)),
+  );
+  let firstBuild = true;
+  dynWidgetWith(menuInQuietMoments(env, latest, isBusy.dynamic), (menu) => {
+    if (!menu) return;
+    const isFirst = firstBuild;
+    firstBuild = false;
+    newOrderScreen({
+      ...env,
+      ...initialOrder(env.mode),
+      autoCrossSellingWeights: autoCrossSellingWeights.dynamic,
+      draft,
+      firstBuild: isFirst,
+      isBusy,
+      lastOrderSummary: phoneCall?.lastOrder,
+      menu: filterPromotionsForConsumer("FilterForVek", menu),
+      originalOrderInfo: edited?.orderInfo,
+      phone: phoneCall?.phoneNumber,
+      recentlyOrderedItems: phoneCall?.recentlyOrderedItems.length ? phoneCall.recentlyOrderedItems : undefined,
+      restaurant,
+      selectedSection,
+      storage,
+      time,
+      userName: phoneCall?.userFullname,
+    });
+  });
+}
