@@ -76,6 +76,11 @@ test("changes made at once, by one person or at two terminals, don't undo each o
   addRule(world, { on: "editPrinter", fail: 500, times: 1 });
   await flip(manager, "Sales report");
   await manager.getByText("Internet connection error").waitFor();
+  addRule(world, { on: "editPrinter", fail: { code: 3, message: "Not this printer" }, times: 1 });
+  await flip(manager, "Sales report");
+  await expect(
+    manager.locator(".mdc-snackbar__label").filter({ hasText: "Not this printer" }).innerText(),
+  ).resolves.toBe("RPCError: RPC Error 3: Not this printer");
   expect([await isOn(manager, "Sales report"), printer().printables.printsSalesReports]).toEqual([true, true]);
   expect(errors).toEqual([]);
   for (const page of [manager, cook]) await page.close(); // they would print the next order too, as they know the printer

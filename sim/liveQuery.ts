@@ -13,7 +13,7 @@ import { takeRules } from "./rules.ts";
 import { liveQueries } from "./subject.ts";
 import type { Caller } from "./subject.ts";
 import { live } from "./subjects.ts";
-import { callerOfHeader } from "./tokens.ts";
+import { callerOfHeader, leaveTerminal } from "./tokens.ts";
 import type { World } from "./world.ts";
 
 /** The person as they are now; nobody before the authentication and once the session has ended. */
@@ -83,7 +83,9 @@ export function sendUpdates(world: World): void {
 
 function authenticate(world: World, connection: LiveConnection, headers: readonly (readonly [string, string])[]): void {
   connection.authorization = headers.find(([name]) => name === "Authorization")?.[1];
-  if (!callerOn(world, connection)) return sendError(connection, { tag: "ClientError", msg: "Unauthorized" });
+  const caller = callerOn(world, connection);
+  if (!caller) return sendError(connection, { tag: "ClientError", msg: "Unauthorized" });
+  world.terminals.add(caller.staff.info.terminalId);
   send(connection, { tag: "AuthenticationOk" });
   send(connection, { tag: "KeepaliveInterval", pingIntervalSeconds: 30, pongTimeoutSeconds: 10 });
 }
@@ -125,6 +127,8 @@ export function serveLiveQueries(socket: WebSocket, world: World): void {
   world.connections.add(connection);
   socket.on("close", () => {
     world.connections.delete(connection);
+    const isOpen = [...world.connections].some(({ authorization }) => authorization === connection.authorization);
+    if (!isOpen) leaveTerminal(world, callerOn(world, connection));
     connection.subscriptions.clear();
   });
   socket.on("message", (data) => {

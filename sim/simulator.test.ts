@@ -80,9 +80,12 @@ describe("login", () => {
     expect(sent["result"]).toMatchObject({ tag: "LoginWithPhoneNumberSuccess" });
     const code = /\d+$/.exec(simulator.world.messages.at(-1)!.text)![0];
     const [token, other] = [await logIn(code), await logIn(code)];
-    expect((await call(token, "GetStaffInfoRequest", { deviceInfo: null }))["result"]).toMatchObject({
-      username: "cook",
-    });
+    const staffAt = async (terminal: string) =>
+      (await call(terminal, "GetStaffInfoRequest", { deviceInfo: null }))["result"];
+    expect([await staffAt(token), await staffAt(other)]).toMatchObject([
+      { username: "cook", terminalId: 903 },
+      { username: "cook", terminalId: 1003 },
+    ]);
     await call(token, "LogoutRequest");
     expect(await call(token, "GetMyPINRequest")).toEqual({ status: 401 });
     expect(await call(other, "GetMyPINRequest")).toMatchObject({ result: 1234 });

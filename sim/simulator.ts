@@ -112,7 +112,8 @@ export async function answerRequest(world: World, request: IncomingMessage, resp
   }
   if (reply.stream) return reply.stream(response);
   const { status = 200, type = reply.json === undefined ? "text/plain" : "application/json" } = reply;
-  response.writeHead(status, { "Content-Type": type, "Cache-Control": "no-store" });
+  const date = new Date(world.now()).toUTCString();
+  response.writeHead(status, { "Content-Type": type, "Cache-Control": "no-store", Date: date });
   response.end(reply.json === undefined ? reply.body : JSON.stringify(reply.json));
 }
 

@@ -11,6 +11,7 @@ import type {
   PromotionId,
   RestaurantId,
   StaffId,
+  TerminalId,
   TripId,
 } from "../src/model/ids.ts";
 import type { DisplayConfig } from "../src/model/kitchen/displayConfig.ts";
@@ -106,6 +107,8 @@ export interface World {
 
   readonly accountId: AccountId;
   readonly staff: Table<StaffId, StaffMember>;
+  /** Where somebody is logged in. */
+  readonly terminals: Set<TerminalId>;
   /** Those that were logged out, and from when on a person needs a new one. */
   readonly endedTokens: Set<string>;
   readonly endedSessions: Map<string, number>;
@@ -119,7 +122,7 @@ export interface World {
   /** By code. */
   readonly coupons: Table<string, Coupon>;
   readonly phoneCalls: Table<string, RestaurantPhoneCall>;
-  readonly pushRegistrations: Table<StaffId, SubscribeMultiRequest>;
+  readonly pushRegistrations: Table<TerminalId, SubscribeMultiRequest>;
   readonly notices: Table<number, Notice>;
   readonly drivers: Table<StaffId, DriverInfo>;
   readonly driverPositions: Table<StaffId, DriverPosition>;
@@ -171,6 +174,7 @@ export function emptyWorld(options: WorldOptions, accountId: AccountId): World {
     changes,
     accountId,
     staff: table(),
+    terminals: new Set(),
     endedTokens: new Set(),
     endedSessions: new Map(),
     restaurants: table(),

@@ -1,8 +1,9 @@
 import type { WebSocket } from "ws";
+import type { TerminalId } from "../../src/model/ids.ts";
 import type { OpenPage } from "../hardware.ts";
 import type { Visit } from "../subject.ts";
 import { report } from "../world.ts";
-import type { StaffMember, World } from "../world.ts";
+import type { World } from "../world.ts";
 import { hosts } from "./hostState.ts";
 import type { FromPage, HostState, SimulatedPush, ToPage } from "./hostState.ts";
 
@@ -44,12 +45,11 @@ export const newPush = (data: SimulatedPush["data"], notification: SimulatedPush
   notification,
 });
 
-/** Asks the terminals of these people to load something anew, as the backend does. */
-export function pushSync(world: World, kinds: readonly string[], isMeant: (member: StaffMember) => boolean): void {
-  const registered = world.pushRegistrations.entries().flatMap(([staffId, { fcmToken }]) => {
-    const member = world.staff.get(staffId);
-    return member && isMeant(member) ? [fcmToken] : [];
-  });
+/** Asks these terminals to load something anew, as the backend does. */
+export function pushSync(world: World, kinds: readonly string[], isMeant: (terminal: TerminalId) => boolean): void {
+  const registered = world.pushRegistrations
+    .entries()
+    .flatMap(([terminal, { fcmToken }]) => (isMeant(terminal) ? [fcmToken] : []));
   const push = newPush({ sync: JSON.stringify(kinds) }, null);
   tellPages(world, { tag: "Push", push }, ({ token }) => registered.includes(token));
 }

@@ -5,14 +5,15 @@ import { refreshPaper } from "../printers/paper.ts";
 import { addRule, parseFault, removeRule, ruleText } from "../rules.ts";
 import { createWorld } from "../seed.ts";
 import type { Subject } from "../subject.ts";
+import { endSessions } from "../tokens.ts";
 import { staffNamed, staffField } from "./staff.ts";
 
 export const faults: Subject = {
   commands: {
     endSession: command("Somebody is logged out", { staff: staffField }, (world, { staff }) => {
-      const { name } = staffNamed(world, staff);
-      world.endedSessions.set(name, world.now());
-      return `The tokens of ${name} are no longer taken`;
+      const member = staffNamed(world, staff);
+      endSessions(world, member);
+      return `The tokens of ${member.name} are no longer taken`;
     }),
     cutConnections: command("The live connections drop", { seconds: numberField(20) }, (world, { seconds }) => {
       world.offlineUntil = world.now() + seconds * 1000;

@@ -18,6 +18,7 @@ import { putOnPaper, refreshPaper } from "../printers/paper.ts";
 import { followPaper, paperPage } from "../printers/paperPage.ts";
 import { RpcRefusal } from "../subject.ts";
 import type { Caller, Reply, Subject, Visit } from "../subject.ts";
+import { haveSamePerson } from "../tokens.ts";
 import { report } from "../world.ts";
 import type { World } from "../world.ts";
 import { acceptedIn, chosenOrder, decideOrder, orderField } from "./orders.ts";
@@ -90,7 +91,7 @@ function change(caller: Caller, id: PrinterId, changed: Partial<Printer>): undef
   tellOthers(caller);
 }
 const tellOthers = (caller: Caller): void =>
-  pushSync(caller.world, ["Printers"], (member) => member.info.terminalId !== terminalOf(caller));
+  pushSync(caller.world, ["Printers"], (terminal) => terminal !== terminalOf(caller));
 
 const systemJob = record({ deviceName: optional(string), html: string, copies: int });
 /** The desktop shell's silent printing. */
@@ -172,7 +173,11 @@ export const printing: Subject = {
       if (printer === undefined) throw new RpcRefusal(3, "Printer not found");
       const id = world.changes.count + 1; // never the id of a job that is gone: terminals remember it
       world.printJobs.set(id, { printerId, id, job, createdAt: world.now(), state: "Pending" });
-      pushSync(world, ["PrintJobs"], (member) => member.info.terminalId === printer.terminalId);
+      pushSync(
+        world,
+        ["PrintJobs"],
+        (terminal) => printer.terminalId !== undefined && haveSamePerson(terminal, printer.terminalId),
+      );
     },
     getPrintJobs: ({ printerId }, { world }) => world.printJobs.all().filter((job) => job.printerId === printerId),
     deletePrintJobs({ jobs }, { world }) {

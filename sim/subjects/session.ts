@@ -1,5 +1,5 @@
 import type { Subject } from "../subject.ts";
-import { newToken } from "../tokens.ts";
+import { leaveTerminal, newToken } from "../tokens.ts";
 import { report, staffInfoOf } from "../world.ts";
 
 /** Numbers that two people have, and that are no numbers. */
@@ -28,14 +28,15 @@ export const session: Subject = {
 
   answers: {
     getStaffInfo: (_, { world, staff }) => staffInfoOf(world, staff),
-    logout(_, { world, token }) {
-      world.endedTokens.add(token);
+    logout(_, caller) {
+      leaveTerminal(caller.world, caller);
+      caller.world.endedTokens.add(caller.token);
     },
     subscribe(request, { world, staff }) {
-      world.pushRegistrations.set(staff.info.staffId, request);
+      world.pushRegistrations.set(staff.info.terminalId, request);
     },
     unsubscribe(_, { world, staff }) {
-      world.pushRegistrations.delete(staff.info.staffId);
+      world.pushRegistrations.delete(staff.info.terminalId);
     },
     // The events stand in the list of calls.
     eventLogRequest: () => undefined,

@@ -39,6 +39,13 @@ export function showJsonRpcCallError(error: JsonRpcCallError): string {
   }
 }
 
+/**
+ * Whether a failure's text tells that the backend couldn't be reached, or wasn't there behind its address. Whoever shows such
+ * texts also gets refusals, and what screens have to say themselves.
+ */
+export const isConnectionFailure = (text: string): boolean =>
+  /^(NetworkError: |UnexpectedStatus: \(StatusCode 5)/.test(text);
+
 /** The debug text. */
 export function debugJsonRpcCallError(error: JsonRpcCallError): string {
   switch (error.tag) {

@@ -19,12 +19,14 @@ test("the page's storage is shared, an empty text is no item, and a full store s
   expect(one.getRawItem("a")).toBe(undefined);
 });
 
-test("a blocked storage has no items", () => {
-  const blocked = vi.spyOn(Storage.prototype, "getItem").mockImplementation(() => {
+test("a blocked storage has no items, and removing one is nothing", () => {
+  const blocked = vi.spyOn(window, "localStorage", "get").mockImplementation(() => {
     throw new DOMException("Access is denied", "SecurityError");
   });
   try {
-    expect(localStorageBackend().getRawItem("a")).toBe(undefined);
+    const store = localStorageBackend();
+    expect(store.getRawItem("a")).toBe(undefined);
+    store.removeRawItem("a");
   } finally {
     blocked.mockRestore();
   }

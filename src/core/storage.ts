@@ -15,7 +15,7 @@ export interface StoredItem<T> {
   readonly schema: Schema<T>;
 }
 
-/** Kept settings and records: texts by key. A store that is full or blocked throws when it is written. */
+/** Kept settings and records: texts by key. A store that is full or blocked throws when an item is set. */
 export interface Storage<Key extends string = StorageKey> {
   readonly setRawItem: (key: Key, value: string) => void;
   readonly getRawItem: (key: Key) => string | undefined;
@@ -82,7 +82,11 @@ export function localStorageBackend(): Storage<string> {
       }
     },
     removeRawItem(key) {
-      localStorage.removeItem(key);
+      try {
+        localStorage.removeItem(key);
+      } catch {
+        return; // a blocked storage has no items
+      }
       fire();
     },
     onModification,

@@ -15,16 +15,25 @@ import { phonePlugins, tellNative } from "./phonePlugins.ts";
 import { phoneServices, storePage } from "./phoneServices.ts";
 import type { SoundPlayer } from "./sounds.ts";
 
+function storedKeys(): readonly string[] {
+  try {
+    return Object.keys(localStorage);
+  } catch {
+    return []; // the page's storage is blocked
+  }
+}
+
 /** Copies the page's storage into the phone's own, without the login. Waits for nothing: the app may be about to end. */
 function backUpLocalStorage(): void {
-  if (localStorage.length === 0) return;
+  const keys = storedKeys();
+  if (keys.length === 0) return;
   console.log("[NativeStorage] Backing up local storage");
   const { nativeStorage } = phonePlugins();
   nativeStorage.clear(
     () => {},
     (error) => console.error(`[NativeStorage] Unable to clear: ${errorText(error)}`),
   );
-  for (const key of Object.keys(localStorage).filter((name) => name !== deviceItems.authToken.key)) {
+  for (const key of keys.filter((name) => name !== deviceItems.authToken.key)) {
     nativeStorage.setItem(
       key,
       JSON.stringify(localStorage.getItem(key)),

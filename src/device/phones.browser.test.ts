@@ -62,7 +62,14 @@ test("Android keeps a copy of the page's storage, but not of the login", () => {
   remove();
   document.dispatchEvent(new Event("pause"));
   device.closeApp!();
-  expect(calls.slice(4)).toEqual([["clear"], ["setItem", "drawerOpened", '"true"'], ["exit"]]);
+  expect(calls.splice(0).slice(4)).toEqual([["clear"], ["setItem", "drawerOpened", '"true"'], ["exit"]]);
+
+  vi.spyOn(window, "localStorage", "get").mockImplementation(() => {
+    throw new DOMException("Access is denied", "SecurityError");
+  });
+  device.closeApp!();
+  expect(calls).toEqual([["exit"]]);
+  vi.restoreAllMocks();
 });
 
 test("Android asks its native service for problems and fixes, except background refresh", async () => {

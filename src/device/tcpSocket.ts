@@ -1,6 +1,6 @@
 import { errorText } from "../core/errorText.ts";
 import { abortable } from "../core/task.ts";
-import { hostTimer } from "../core/timer.ts";
+import { hostTimer, withTimeout } from "../core/timer.ts";
 import { hostGlobals } from "./hostGlobals.ts";
 import type { PlatformSocket } from "./hostGlobals.ts";
 
@@ -84,12 +84,19 @@ function openConnection({ host, port }: TcpAddress, limit: number, signal: Abort
   });
 }
 
-const closeSocket = (socket: PlatformSocket): Promise<void> =>
-  new Promise((resolve, reject) => {
+/** What has been written may take a while to go out; but a device that has gone would never let it end. */
+async function closeSocket(socket: PlatformSocket): Promise<void> {
+  const closing = new Promise<"closed">((resolve, reject) => {
     const state = socketState(socket);
-    if (state !== "Opened" && state !== "Opening") return resolve();
-    socket.close(resolve, (error) => reject(new Error(errorText(error))));
+    if (state !== "Opened" && state !== "Opening") return resolve("closed");
+    socket.close(
+      () => resolve("closed"),
+      (error) => reject(new Error(errorText(error))),
+    );
   });
+  const { signal } = new AbortController(); // also after a kill
+  if (!(await withTimeout(hostTimer, 30_000, () => closing, signal))) throw new Error("Disconnection timeout");
+}
 
 /** Connects within so many milliseconds, runs the action and closes the connection, however the action ends. */
 export async function withSocketConnection<T>(

@@ -1,10 +1,56 @@
+import { onCleanup } from "../core/environment.ts";
+import { abortable, startKillable } from "../core/task.ts";
 import type { Task } from "../core/task.ts";
+import { constDyn, newRootDynamic } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 
 // Several windows of the program may be open on one device, with one storage. A host without locks shows only one.
 const locks = typeof navigator === "undefined" ? undefined : (navigator as { readonly locks?: LockManager }).locks;
 
-/** Runs the task while no other window runs one under this name; they take turns. */
+const lastTurns = new Map<string, Promise<unknown>>();
+/** The same as below, among the tasks of this window. */
+function inOwnTurn<T>(name: string, task: Task<T>, signal: AbortSignal): Promise<T> {
+  const turn = (lastTurns.get(name) ?? Promise.resolve()).then(() => {
+    signal.throwIfAborted();
+    return task(signal);
+  });
+  const end = turn
+    .catch(() => {})
+    .then(() => {
+      if (lastTurns.get(name) === end) lastTurns.delete(name);
+    });
+  lastTurns.set(name, end);
+  return abortable(turn, signal);
+}
+
+/** Runs the task while no other one runs under this name, in any window; they take turns. A kill waits for none. */
 export async function inWindowTurn<T>(name: string, task: Task<T>, signal: AbortSignal): Promise<T> {
-  if (!locks) return task(signal);
-  return locks.request(name, { signal }, () => task(signal));
+  if (!locks) return inOwnTurn(name, task, signal);
+  const turn = { hasCome: false };
+  try {
+    const ending = locks.request(name, { signal }, () => {
+      turn.hasCome = true;
+      return task(signal);
+    });
+    return await abortable(ending, signal);
+  } catch (error) {
+    const isBlocked = !turn.hasCome && error instanceof DOMException && error.name === "SecurityError";
+    if (!isBlocked) throw error;
+    return inOwnTurn(name, task, signal); // a browser that gives the page no storage gives it no locks either
+  }
+}
+
+/**
+ * Whether it is for this window to do what must happen in one only. Once it is, it stays so until the running build's scope
+ * ends, be it that the window closes; then the next one takes over.
+ */
+export function newWindowDuty(name: string): Dynamic<boolean> {
+  if (!locks) return constDyn(true);
+  const isOurs = newRootDynamic(false);
+  const holdUntilKilled: Task<void> = (signal) => {
+    isOurs.set(true);
+    return new Promise((resolve) => signal.addEventListener("abort", () => resolve()));
+  };
+  onCleanup(startKillable((signal) => inWindowTurn(name, holdUntilKilled, signal)));
+  return isOurs.dynamic;
 }

@@ -84,7 +84,7 @@ export interface Session extends Pick<StaffInfo, OfStaff> {
   readonly backButtonClicked: Event<void>;
   /** Shows a text at the lower edge of the window for five seconds. */
   readonly showMessage: (text: string, action?: SnackbarAction) => void;
-  /** The same for the text of a failed call, as trouble with the connection. */
+  /** The same for the text of a failed call. Whether the connection was to blame is told from the text. */
   readonly networkError: (error: string) => void;
   readonly openMessageBox: (message: Message) => void;
   /** Into the log that the backend gets. */

@@ -129,6 +129,16 @@ test("a bind that was read, ended and subscribed again follows its inner dynamic
   expect(bound.read()).toBe(22);
 });
 
+test("what stands further behind a switch waits too when that turns to a higher source", () => {
+  const { dynamic, set } = newRootDynamic(0);
+  const high = [1, 2, 3, 4, 5, 6].reduce((source) => source.map((value) => value), dynamic);
+  const bound = dynamic.bind((value) => (value === 0 ? constDyn(0) : high));
+  const behind = bound.map((value) => value);
+  logChanges(combine(dynamic, behind, (now, followed) => `${followed} ${now}`));
+  set(1);
+  expect(seen()).toEqual(["1 1"]);
+});
+
 test("combining several", () => {
   const [a, b] = [newRootDynamic(1), newRootDynamic("x")];
   const all = combine(a.dynamic, b.dynamic, constDyn(true), (...values) => values.join());

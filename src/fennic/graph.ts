@@ -31,9 +31,9 @@ export class GraphNode {
   value: unknown;
   /** Number of the last stabilisation in which the node changed. */
   changedAt: number;
-  /** Greater than the heights of all dependencies, once connected. */
+  /** Where the node is queued. */
   height: number;
-  /** The height to which the node must move before it is computed again. */
+  /** The height to which it must move before it is computed: greater than those of all dependencies, once connected. */
   adjustedHeight: number;
   isQueued: boolean;
   nextQueued: GraphNode | undefined;
@@ -187,7 +187,7 @@ const connect = framed("connect", (node) => {
 });
 function depend(node: GraphNode, source: GraphNode): void {
   addDependent(source, node);
-  const height = Math.max(source.height + 1, node.adjustedHeight);
+  const height = Math.max(source.adjustedHeight + 1, node.adjustedHeight);
   if (height > node.height) node.height = node.adjustedHeight = height;
 }
 
@@ -206,7 +206,7 @@ export function follow(node: GraphNode, next: GraphNode): void {
   node.followed = next;
   if (before === next) next.dependents?.moveToEnd(node); // queued like one that has just come
   else addDependent(next, node); // before the other is detached, so that what both need stays connected
-  node.adjustedHeight = Math.max(node.adjustedHeight, next.height + 1);
+  node.adjustedHeight = Math.max(node.adjustedHeight, next.adjustedHeight + 1);
   if (before && before !== next) removeDependent(before, node);
 }
 
@@ -292,13 +292,19 @@ function recomputeQueued(): void {
   }
 }
 const bump = framed("bump height", (node) => {
-  const above = node.adjustedHeight + 1;
-  for (const dependent of node.dependents?.entries ?? []) {
-    if (dependent && dependent.adjustedHeight < above) dependent.adjustedHeight = above;
-  }
+  raiseBehind(node);
   node.height = node.adjustedHeight;
   enqueue(node);
 });
+/** However far behind the node something stands, it may have other sources, which would have it computed too early. */
+function raiseBehind(node: GraphNode): void {
+  const above = node.adjustedHeight + 1;
+  for (const dependent of node.dependents?.entries ?? []) {
+    if (!dependent || dependent.adjustedHeight >= above) continue;
+    dependent.adjustedHeight = above;
+    raiseBehind(dependent);
+  }
+}
 const recompute = framed("compute", (node) => {
   let value: unknown;
   try {

@@ -66,6 +66,7 @@ class Plain {
   height = 0;
   adjusted = 0;
   changedAt = -2;
+  computedAt = -2;
   constructor(sources: readonly Plain[], compute: (own: unknown) => unknown) {
     this.sources = sources;
     this.compute = compute;
@@ -86,7 +87,7 @@ function add<T>(node: Plain, list: T[], entry: T): void {
   if (wasConnected) return;
   for (const source of node.sources) {
     add(source, source.dependents, node);
-    node.height = node.adjusted = Math.max(node.height, node.adjusted, source.height + 1);
+    node.height = node.adjusted = Math.max(node.height, node.adjusted, source.adjusted + 1);
   }
   const value = node.compute(node.value);
   if (value !== none) node.value = value;
@@ -102,13 +103,21 @@ function remove<T>(node: Plain, list: T[], entry: T): void {
 const enqueue = (node: Plain): void => {
   if (!queue.includes(node)) queue.unshift(node);
 };
+function raiseBehind({ dependents, adjusted }: Plain): void {
+  for (const dependent of dependents) {
+    dependent.adjusted = Math.max(dependent.adjusted, adjusted + 1);
+    raiseBehind(dependent);
+  }
+}
 function recompute(node: Plain): void {
   if (node.sources.length > 0 && !node.isConnected) return;
   if (node.adjusted > node.height) {
-    for (const dependent of node.dependents) dependent.adjusted = Math.max(dependent.adjusted, node.adjusted + 1);
+    raiseBehind(node);
     node.height = node.adjusted;
     return enqueue(node);
   }
+  if (node.computedAt === current) throw new Error("It was computed too early");
+  node.computedAt = current;
   const value = node.compute(node.value);
   if (value === none) return;
   node.value = value;
@@ -137,7 +146,7 @@ function plainSwitch(source: Plain, choose: (value: number) => Plain, output: (f
     const { followed } = result;
     const next = choose(value);
     add(next, next.dependents, result);
-    result.adjusted = Math.max(result.adjusted, next.height + 1);
+    result.adjusted = Math.max(result.adjusted, next.adjusted + 1);
     if (followed) remove(followed, followed.dependents, result);
     result.followed = next;
   }, source);

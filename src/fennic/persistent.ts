@@ -1,4 +1,4 @@
-import { readStorageItem, writeStorageItem } from "../core/storage.ts";
+import { readStorageItem, removeStorageItem, writeStorageItem } from "../core/storage.ts";
 import type { Storage, StoredItem } from "../core/storage.ts";
 import { newChoiceRef } from "./choiceRef.ts";
 import type { ChoiceRef } from "./choiceRef.ts";
@@ -8,13 +8,24 @@ import type { Event } from "./event.ts";
 import { newRef } from "./ref.ts";
 import type { Ref } from "./ref.ts";
 
-/** Writes the item. A store that refuses, being full or blocked, must not stop the program: the value is kept in memory. */
-export function storeOrLog<T>(item: StoredItem<T>, store: Storage, value: T): void {
+/** A store that refuses, being full or blocked, must not stop the program. Whether it has done it. */
+function succeeds(change: () => void): boolean {
   try {
-    writeStorageItem(item, store, value);
+    change();
+    return true;
   } catch (error) {
     console.error(error);
+    return false;
   }
+}
+
+/** Writes the item. Where the store refuses, the value is kept in memory alone. */
+export const storeOrLog = <T>(item: StoredItem<T>, store: Storage, value: T): void =>
+  void succeeds(() => writeStorageItem(item, store, value));
+
+/** The same for what would mislead once it is out of date: where the new value isn't taken, the old one goes too. */
+export function storeOrRemove<T>(item: StoredItem<T>, store: Storage, value: T): void {
+  if (!succeeds(() => writeStorageItem(item, store, value))) succeeds(() => removeStorageItem(item, store));
 }
 
 /** A stored item with its value while the key is missing or unreadable. */

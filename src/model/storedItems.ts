@@ -10,7 +10,7 @@ import { DeliveryPaymentMethod } from "./delivery/deliveryJob.ts";
 import { AutoTripsMode, DeliveryJobFilter } from "./delivery/deliverySettings.ts";
 import { CashDrawerTrigger, FiscalConnection, WkfAuth } from "./fiscal/fiscalConnection.ts";
 import { OwedReceipt } from "./fiscal/owedReceipt.ts";
-import { PrinterId, RestaurantId, ServingAreaId } from "./ids.ts";
+import { OrderId, PrinterId, RestaurantId, ServingAreaId } from "./ids.ts";
 import type { StaffId } from "./ids.ts";
 import { SentInvoice } from "./invoices/sentInvoice.ts";
 import { KdsTimerSettings, OrderSortBy } from "./kitchen/boardSettings.ts";
@@ -18,7 +18,7 @@ import { MenuProductsOrder, TileLayout } from "./menu/tileSettings.ts";
 import { MenuFulfillmentMethod } from "./menu/vocabulary.ts";
 import { Confirmation } from "./orders/confirmation.ts";
 import { OrderOrigin } from "./orders/origin.ts";
-import { OwedCancellation, owedList } from "./orders/owedPrintouts.ts";
+import { OwedCancellation, owedList, OwedOrderChange } from "./orders/owedPrintouts.ts";
 import { PaymentMethod } from "./orders/payment.ts";
 import { SeenOrder } from "./orders/seenOrder.ts";
 import { ServingArea } from "./orders/servingArea.ts";
@@ -58,6 +58,8 @@ export const userItems = table({
   enableVekCaller: kept(bool, false),
   /** Of delivery jobs. */
   filter: kept(DeliveryJobFilter, { tag: "Today" }),
+  /** Those that were there when the terminal looked last. */
+  externallyConfirmedOrders: kept(array(OrderId)),
   "fiscalPrinter:autoPrintEnabled": kept(bool, false),
   "fiscalPrinter:cashDrawerOpenTriggers": kept(array(CashDrawerTrigger), [{ tag: "ReceiptPrintedTrigger" }]),
   "fiscalPrinter:connection": kept(optional(FiscalConnection), undefined),
@@ -68,6 +70,7 @@ export const userItems = table({
   orderSortBy: kept(OrderSortBy, { tag: "SortByOrderedAt" }),
   /** What the kitchen must still get on paper because of what staff have done. */
   owedCancellations: kept(owedList(OwedCancellation), []),
+  owedOrderChanges: kept(owedList(OwedOrderChange), []),
   /** By the order's id, as the receipts below. */
   owedInvoices: kept(owedList(SentInvoice), []),
   owedPlacements: kept(owedList(SentOrder), []),

@@ -1,5 +1,6 @@
 import { makeBackend, makeUnauthBackend } from "../backend/backend.ts";
 import type { Backend, BackendHost } from "../backend/backend.ts";
+import { backendClock } from "../backend/backendClock.ts";
 import { getDeviceId } from "../backend/deviceId.ts";
 import { debugLog } from "../core/log.ts";
 import { localStorageBackend } from "../core/storage.ts";
@@ -23,7 +24,7 @@ import { loginPage } from "./start/loginPage.ts";
 import { startupFlow } from "./start/startupFlow.ts";
 
 const host: BackendHost = {
-  fetch: (address, init) => fetch(address, init),
+  fetch: backendClock.watching((address, init) => fetch(address, init)),
   openSocket: (address) => new WebSocket(address),
   timer: hostTimer,
   now: nowUTCTime,

@@ -23,6 +23,8 @@ function start() {
     pause: () => pause.fire(),
     resume: () => resume.fire(),
     closed: () => closed.fire(),
+    forward: () => time.modify((now) => addMilliseconds(now, 3 * 86_400_000)),
+    back: () => time.modify((now) => addMilliseconds(now, -3 * 86_400_000)),
     ok: monitor.onSubscriptionOk,
     data: monitor.onDataReceived,
     bad: () => monitor.onDecodeError("Expected Object"),
@@ -41,11 +43,14 @@ test.for<[what: string, steps: Step[], problem: unknown]>([
   ["the next data clear that", ["bad", "data"], undefined],
   ["a lost connection alone is no problem", ["data", "minute", "minute", "closed", "minute"], undefined],
   ["unless nothing comes", ["data", "closed", "minute", "minute"], waiting],
+  ["however often a new connection fails meanwhile", ["data", "closed", "minute", "closed", "minute"], waiting],
   ["nor does it hide one", ["bad", "closed", "minute"], corrupted],
   ["nobody waits while the program is away", ["pause", "minute", "minute", "minute"], undefined],
   ["nor at once when it is back", ["pause", "minute", "minute", "resume", "minute"], undefined],
   ["but later", ["pause", "minute", "resume", "minute", "minute"], waiting],
   ["bad data show in any case", ["pause", "bad"], corrupted],
+  ["a clock that is put forward makes nothing late", ["forward"], undefined],
+  ["nor does one that is put back make staff wait", ["back", "minute", "minute"], waiting],
 ])("%s", ([, steps, problem]) => {
   const { monitor, steps: perform, end } = start();
   for (const step of steps) perform[step]();

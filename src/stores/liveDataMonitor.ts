@@ -1,4 +1,3 @@
-import { addMilliseconds } from "../core/utcTime.ts";
 import type { UTCTime } from "../core/utcTime.ts";
 import { combine, dynChanges, foldDyn, newRootDynamic, uniqDyn, uniqDynBy } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
@@ -33,15 +32,26 @@ type LiveDataState =
 
 const patience = 60_000;
 
+/** The milliseconds that the program has been awake for. A step over minutes is a clock put right, or a device that slept. */
+function timeAwake(currentTimeD: Dynamic<UTCTime>): Dynamic<number> {
+  const step = (from: UTCTime, to: UTCTime): number => (to > from && to < from + 5 * patience ? to - from : 0);
+  const start = { time: currentTimeD.read(), awake: 0 };
+  return foldDyn(
+    (time, before) => ({ time, awake: before.awake + step(before.time, time) }),
+    start,
+    dynChanges(currentTimeD),
+  ).map(({ awake }) => awake);
+}
+
 /** Watches one subscription until the scope ends. */
 export function newLiveQueryMonitor(signals: LiveDataSignals): LiveDataMonitor {
-  const { currentTimeD } = signals;
-  const nextDeadline = (): UTCTime => addMilliseconds(currentTimeD.read(), patience);
+  const awake = timeAwake(signals.currentTimeD);
+  const nextDeadline = (): number => awake.read() + patience;
   const state = newRootDynamic<LiveDataState>({ tag: "AwaitingData" });
   const paused = newRootDynamic(false);
   const deadline = newRootDynamic(nextDeadline());
-  const isOverdue = (isPaused: boolean, end: UTCTime, now: UTCTime): boolean => !isPaused && now > end;
-  const overdue = uniqDyn(combine(paused.dynamic, deadline.dynamic, currentTimeD, isOverdue));
+  const isOverdue = (isPaused: boolean, end: number, now: number): boolean => !isPaused && now > end;
+  const overdue = uniqDyn(combine(paused.dynamic, deadline.dynamic, awake, isOverdue));
 
   // The deadline moves first: the old one may have passed long ago.
   subscribeEvent(() => paused.set(true), signals.onPause);
@@ -50,6 +60,7 @@ export function newLiveQueryMonitor(signals: LiveDataSignals): LiveDataMonitor {
     paused.set(false);
   }, signals.onResume);
   subscribeEvent(() => {
+    if (state.read().tag === "AwaitingData") return; // one more try has failed: the data are late since the first
     deadline.set(nextDeadline());
     state.set({ tag: "AwaitingData" });
   }, signals.onConnectionClosed);

@@ -52,6 +52,16 @@ test("orders of the last three days outlast updates that don't mention them", ()
   end();
 });
 
+test("a clock three days ahead makes no waiting order vanish when another one comes", () => {
+  const { store, update, end } = start("2025-03-13T10:00Z");
+  const placed = (id: number, time: string): OrderInfo =>
+    testOrder(id, { ...at(undefined, time), updatedAt: UTCTime(time) });
+  update(placed(1, "2025-03-10T09:55Z"), placed(2, "2025-03-07T23:30Z"));
+  update(placed(3, "2025-03-10T10:00Z"));
+  expect(idsOf(store.incomingOrders)).toEqual([3, 1]);
+  end();
+});
+
 test("an empty first update counts; one that doesn't read changes nothing", () => {
   const { store, update, live, end } = start("2025-03-10T10:00Z");
   expect(live.send("Orders", { orders: [{}] })).toMatch(/^JSON decode error: /);

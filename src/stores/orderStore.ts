@@ -163,8 +163,11 @@ export function newOrderStore(options: OrderStoreOptions): OrderStore {
   const startScoped = scopedTasks();
 
   /** Whether an order belongs to the last three days. They are reckoned once for an update, not for every order. */
-  function isRecent(): (order: OrderInfo) => boolean {
-    const oldest = addDays(-2, utcToLocalDateTime(currentTimeD.read(), timezone).date);
+  function isRecentAfter(update: readonly OrderInfo[]): (order: OrderInfo) => boolean {
+    // The device's clock may be days ahead, but something has changed only just now.
+    const [newest] = takeGreatestBy(({ updatedAt }) => updatedAt, 1, update);
+    const now = Math.min(currentTimeD.read(), newest?.updatedAt ?? Infinity) as UTCTime;
+    const oldest = addDays(-2, utcToLocalDateTime(now, timezone).date);
     const start = localDateTimeToUtc(timezone, { date: oldest, time: 0 });
     return (order) => (orderDate(order) ?? -Infinity) >= start;
   }
@@ -184,7 +187,7 @@ export function newOrderStore(options: OrderStoreOptions): OrderStore {
     value: OrdersUpdate,
     take({ orders }) {
       const held = backendOrders.dynamic.read();
-      const kept = withUpdate(orders, held, isRecent());
+      const kept = withUpdate(orders, held, isRecentAfter(orders));
       forgetGone(held, kept);
       backendOrders.set(kept);
       return describeUpdate(orders);

@@ -1,10 +1,8 @@
 import type { Result } from "../../core/result.ts";
-import { abortable } from "../../core/task.ts";
-import type { Task } from "../../core/task.ts";
 import { hostTimer, withTimeout } from "../../core/timer.ts";
-import { socketReceiveUntil, socketSendText, withTcpSocket } from "../../device/tcpSocket.ts";
+import { withPrinterConnection } from "../../device/printerConnection.ts";
+import { socketReceiveUntil, socketSendText } from "../../device/tcpSocket.ts";
 import type { TcpAddress } from "../../device/tcpSocket.ts";
-import { inWindowTurn } from "../../device/windowLocks.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { FiscalReceipt, ReceiptDiscountMode } from "../../model/fiscal/fiscalReceipt.ts";
 import { Refusal } from "./outcome.ts";
@@ -54,18 +52,6 @@ export interface ReceiptDevice<Link> {
   readonly storeFailed: (text: string) => FiscalTaskError;
 }
 
-const lastTurns = new Map<string, Promise<unknown>>();
-/** A printer serves one connection: each task waits until all earlier ones at its address have ended. */
-function inPrinterTurn<T>({ host, port }: TcpAddress, task: Task<T>, signal: AbortSignal): Promise<T> {
-  const name = `fiscalPrinter:${host}:${port}`;
-  const turn = (lastTurns.get(name) ?? Promise.resolve()).then(() => inWindowTurn(name, task, signal));
-  lastTurns.set(
-    name,
-    turn.catch(() => {}),
-  );
-  return abortable(turn, signal);
-}
-
 /** Connects to a device and runs the task: a refusal ends it with its dialog, what else is raised passes on. */
 export async function runDeviceTask<T>(
   address: TcpAddress,
@@ -73,11 +59,10 @@ export async function runDeviceTask<T>(
   task: (link: DeviceLink) => Promise<T>,
   signal: AbortSignal,
 ): Promise<Result<T, FiscalTaskError>> {
-  const results: T[] = [];
-  const connect: Task<void> = (inTurn) =>
-    withTcpSocket(
+  try {
+    const value = await withPrinterConnection(
       address,
-      async (connection, running) => {
+      (connection, running) => {
         const send = (text: string): Promise<void> => socketSendText(text, connection, running);
         async function receive(end: string, limit: number): Promise<string> {
           const reply = await withTimeout(
@@ -89,16 +74,13 @@ export async function runDeviceTask<T>(
           if (reply === undefined) throw new Error(translateText("print.errors.connectionError"));
           return reply;
         }
-        results.push(await task({ send, receive, updateStatus }));
+        return task({ send, receive, updateStatus });
       },
-      inTurn,
+      signal,
     );
-  try {
-    await inPrinterTurn(address, connect, signal);
+    return { ok: true, value };
   } catch (error) {
     if (error instanceof Refusal) return { ok: false, error: error.dialog };
-    if (results.length === 0) throw error;
-    console.error(error); // only the connection didn't close well: what was printed is printed
+    throw error;
   }
-  return { ok: true, value: results[0] as T };
 }

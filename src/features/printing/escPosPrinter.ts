@@ -1,13 +1,25 @@
 import { debugLog } from "../../core/log.ts";
-import { abortable } from "../../core/task.ts";
 import type { Task } from "../../core/task.ts";
 import { delay, hostTimer, withTimeout } from "../../core/timer.ts";
 import type { BluetoothSerial } from "../../device/mobileDevice.ts";
-import { socketSendBytes, withTcpSocket } from "../../device/tcpSocket.ts";
+import { withPrinterConnection } from "../../device/printerConnection.ts";
+import { socketSendBytes } from "../../device/tcpSocket.ts";
 import type { ReceiveBuffer, TcpAddress } from "../../device/tcpSocket.ts";
+import { inWindowTurn } from "../../device/windowLocks.ts";
 import type { BytePrinter } from "./escPos.ts";
 
 type PrinterAction<T> = (printer: BytePrinter, signal: AbortSignal) => T | Promise<T>;
+
+class NoAnswer extends Error {}
+/** A call that the host never answers would keep all later tickets waiting. */
+async function answered(call: Task<void>, complaint: string, signal: AbortSignal): Promise<void> {
+  const run = async (running: AbortSignal) => {
+    await call(running);
+    return "answered";
+  };
+  if (!(await withTimeout(hostTimer, 30_000, run, signal))) throw new NoAnswer(complaint);
+}
+const takesNoData = "The printer doesn't take the data";
 
 /** Waits until the printer ends the connection, and fails when it breaks it off. */
 function endOf({ socket }: ReceiveBuffer): Promise<void> {
@@ -29,14 +41,14 @@ export const withNetworkEscPosPrinter = <T>(
   action: PrinterAction<T>,
   signal: AbortSignal,
 ): Promise<T> =>
-  withTcpSocket(
+  withPrinterConnection(
     address,
     async (connection, running) => {
       const end = endOf(connection);
       let sentBytes = 0;
       const send: BytePrinter["send"] = (bytes, sending) => {
         sentBytes += bytes.length;
-        return socketSendBytes(bytes, connection, sending);
+        return answered((writing) => socketSendBytes(bytes, connection, writing), takesNoData, sending);
       };
       const result = await action({ send }, running);
       // Sent bytes have only left this device: a printer that refuses them says so a moment later.
@@ -48,27 +60,8 @@ export const withNetworkEscPosPrinter = <T>(
 
 // Bluetooth: the device has one connection, and whoever connects or disconnects cuts the others.
 
-let lastTurn: Promise<unknown> = Promise.resolve();
-
-/** Runs the task when all earlier ones have ended. */
-export function inBluetoothTurn<T>(task: Task<T>, signal: AbortSignal): Promise<T> {
-  const turn = lastTurn.then(() => {
-    signal.throwIfAborted();
-    return task(signal);
-  });
-  lastTurn = turn.catch(() => {});
-  return abortable(turn, signal);
-}
-
-class NoAnswer extends Error {}
-/** A call that the host never answers would keep all later tickets waiting. */
-async function answered(call: Task<void>, complaint: string, signal: AbortSignal): Promise<void> {
-  const run = async (running: AbortSignal) => {
-    await call(running);
-    return "answered";
-  };
-  if (!(await withTimeout(hostTimer, 30_000, run, signal))) throw new NoAnswer(complaint);
-}
+export const inBluetoothTurn = <T>(task: Task<T>, signal: AbortSignal): Promise<T> =>
+  inWindowTurn("bluetooth", task, signal);
 
 const log = (text: string): void => debugLog(`[Print.Bluetooth] ${text}`);
 
@@ -120,7 +113,7 @@ export async function withBluetoothPrinter<T>(
   log("Bluetooth enabled");
   const send: BytePrinter["send"] = async (bytes, sending) => {
     log(`Sending ${bytes.length} bytes`);
-    await answered((writing) => bluetooth.write(bytes, writing), "The printer doesn't take the data", sending);
+    await answered((writing) => bluetooth.write(bytes, writing), takesNoData, sending);
     log("Data Sent");
   };
   const printThenWait: Task<T> = async (running) => {

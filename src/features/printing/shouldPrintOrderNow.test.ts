@@ -10,6 +10,13 @@ test.each([
   ["an order for now, whenever it comes", "2024-03-05T12:00Z", accepted("2024-03-07T12:00Z"), false, true],
   ["a pre-order for the same night", "2024-03-05T01:00Z", accepted("2024-03-05T02:00Z"), true, true],
   ["a pre-order for the next morning", "2024-03-05T22:00Z", accepted("2024-03-06T04:00Z"), true, false],
+  [
+    "a pre-order for today, by a clock three days ahead",
+    "2024-03-08T12:00Z",
+    accepted("2024-03-05T18:00Z"),
+    true,
+    true,
+  ],
   ["a rejected order", "2024-03-05T12:00Z", { tag: "Rejected" } as const, false, false],
 ])("%s", (_, now, status, isPreorder, expected) => {
   const order = {

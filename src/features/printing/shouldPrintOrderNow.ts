@@ -1,3 +1,4 @@
+import { Day } from "../../core/day.ts";
 import { businessDate } from "../../core/localDateTime.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
@@ -10,6 +11,8 @@ export function shouldPrintOrderNow(
   { confirmation, requestedFulfillmentTime }: Pick<OrderInfo, "confirmation" | "requestedFulfillmentTime">,
 ): boolean {
   if (confirmation?.status.tag !== "Accepted") return false;
-  const businessDay = (time: UTCTime) => businessDate(timezone, startOfDayOffset, time);
-  return requestedFulfillmentTime === undefined || businessDay(confirmation.status.deliveryTime) === businessDay(now);
+  const businessDay = (time: UTCTime): Day => businessDate(timezone, startOfDayOffset, time);
+  // One that seems overdue is printed too: then the clock is wrong.
+  const due = businessDay(confirmation.status.deliveryTime);
+  return requestedFulfillmentTime === undefined || Day.compare(due, businessDay(now)) <= 0;
 }

@@ -14,9 +14,9 @@ const choicesAt = (now: string): readonly FulfillmentTimeChoice[] => makeFulfill
 const headings = (): readonly string[] => texts(".fulfillment-time-dialog h2");
 const tiles = (): readonly string[] => texts(".fulfillment-time-dialog__section:last-child .tilesgrid__tile");
 
-function open(isTablet = true) {
+function open(isTablet = true, offered = choicesAt("2024-03-05T09:07:00Z")) {
   const dialogStatus = newRef<true | undefined>(undefined);
-  const choices = newRef(choicesAt("2024-03-05T09:07:00Z"));
+  const choices = newRef(offered);
   const submit = vi.fn<(choice: FulfillmentTimeChoice) => void>();
   build(() =>
     fulfillmentTimeDialogWidget({
@@ -69,6 +69,18 @@ test("one answer is given, however often the tiles are touched", async () => {
   find("[data-field-id='FulfillmentTimeDialog.close']").click();
   await vi.waitFor(() => expect(dialogStatus.read()).toBeUndefined());
   expect(submit).toHaveBeenCalledOnce();
+});
+
+test("without a choice there is no dialog, until it is asked for again", async () => {
+  const { choices, dialogStatus } = open(true, []);
+  expect(document.querySelector(".mdc-dialog")).toBeNull();
+  choices.write(choicesAt("2024-03-05T09:07:00Z"));
+  expect(headings()).toEqual([]);
+  dialogStatus.write(true);
+  await dialogOpened();
+  expect(headings()).toHaveLength(2);
+  choices.write([]);
+  await vi.waitFor(() => expect(dialogStatus.read()).toBeUndefined());
 });
 
 test("the list stays where it was scrolled to when the minute changes", async () => {

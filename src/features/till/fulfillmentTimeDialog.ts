@@ -6,10 +6,9 @@ import { writeJsonText } from "../../core/jsonText.ts";
 import { el, text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { attr, withClass } from "../../fennic/dom/props.ts";
-import { combine, holdUniqDyn } from "../../fennic/dynamic.ts";
+import { combine, dynChanges, holdDyn, holdUniqDyn, sampleDynWith } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
-import { constRef, newRef } from "../../fennic/ref.ts";
-import type { Ref } from "../../fennic/ref.ts";
+import { constRef, newRef, Ref } from "../../fennic/ref.ts";
 import { refLike } from "../../form/fieldOperations.ts";
 import { mdcDateSelect } from "../../form/mdcSelect.ts";
 import { translateText } from "../../i18n/texts.ts";
@@ -38,9 +37,19 @@ interface FulfillmentTimeDialogOptions {
 
 type Choices = Dynamic<readonly FulfillmentTimeChoice[]>;
 
+/** The same, except that nothing is asked when there is no choice. */
+function askedWithChoices({ dialogStatus, fulfillmentTimeChoices }: FulfillmentTimeDialogOptions) {
+  const asked = sampleDynWith(
+    (choices, status: true | undefined) => (choices.length > 0 ? status : undefined),
+    fulfillmentTimeChoices,
+    dynChanges(dialogStatus.dynamic),
+  );
+  return new Ref(holdDyn(undefined, asked), dialogStatus.modify);
+}
+
 /** Asks when an order is wanted: one tap on a tile answers. */
 export const fulfillmentTimeDialogWidget = (options: FulfillmentTimeDialogOptions): void =>
-  dialogWhileJust(options.dialogStatus, (_, close) => {
+  dialogWhileJust(askedWithChoices(options), (_, close) => {
     let isAnswered = false; // the tiles can still be touched while the dialog fades out
     const submit = (choice: FulfillmentTimeChoice): void => {
       if (isAnswered) return;
@@ -50,7 +59,7 @@ export const fulfillmentTimeDialogWidget = (options: FulfillmentTimeDialogOption
     };
     const kinds = options.fulfillmentTimeChoices.map((choices) => kindsOf(choices));
     dynWidgetWith(holdUniqDyn(kinds), (kind) => {
-      if (kind === "") return;
+      if (kind === "") return close();
       const size = kind === "both" ? "fulfillment-time-dialog__large" : "fulfillment-time-dialog__small";
       dialogSurface([withClass(`fulfillment-time-dialog ${size}`)], () => {
         dialogContent(() => sections({ ...options, submit }, kind));

@@ -114,6 +114,8 @@ test("phone numbers: national, foreign, and texts that are none", () => {
   expect(formatPhoneNumber("PL", "+48600100200")).toBe("600 100 200");
   expect(formatPhoneNumber("PL", "600100200")).toBe("600 100 200");
   expect(formatPhoneNumber("GB", "+48600100200")).toBe("+48 600 100 200");
+  for (const phone of ["22 555 12 34 / 12", "+48 22 555 12 34 / 12", "555 12-34", "112"])
+    expect(formatPhoneNumber("PL", phone)).toBe(phone);
   expect(logged).not.toHaveBeenCalled();
   for (const phone of ["reception", "600100200 ask for Jan"]) expect(formatPhoneNumber("PL", phone)).toBe(phone);
   expect(logged).toHaveBeenCalledTimes(2);

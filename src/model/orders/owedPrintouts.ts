@@ -1,4 +1,4 @@
-import { array, record, string } from "../../core/schema.ts";
+import { array, optional, record, string } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { OrderInfo } from "./orderInfo.ts";
@@ -16,3 +16,8 @@ const owedCancellation = record({ old: OrderInfo, reason: string });
 /** An order as it was before staff began to cancel it, and the reason that they gave. */
 export interface OwedCancellation extends TypeOf<typeof owedCancellation> {}
 export const OwedCancellation: Schema<OwedCancellation> = owedCancellation;
+
+const owedOrderChange = record({ order: OrderInfo, mPreviousOrder: optional(OrderInfo) });
+/** An order that an integration has confirmed or changed; after a change with its version before. */
+export interface OwedOrderChange extends TypeOf<typeof owedOrderChange> {}
+export const OwedOrderChange: Schema<OwedOrderChange> = owedOrderChange;

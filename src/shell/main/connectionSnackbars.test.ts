@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
+import { showJsonRpcCallError } from "../../backend/jsonRpc.ts";
+import type { JsonRpcCallError } from "../../backend/jsonRpc.ts";
 import { runCleanupScope } from "../../core/environment.ts";
 import { newRef } from "../../fennic/ref.ts";
-import { connectionSnackbars } from "./connectionSnackbars.ts";
+import { connectionSnackbars, networkErrorText } from "./connectionSnackbars.ts";
 
 test("trouble with the data shows once, and its end only after it showed", () => {
   const hasError = newRef(false);
@@ -34,4 +36,15 @@ test("trouble with the data shows once, and its end only after it showed", () =>
   end();
   hasError.write(false);
   expect(log).toEqual([]);
+});
+
+test.each<readonly [what: string, failure: JsonRpcCallError | string, isConnection: boolean]>([
+  ["an unreachable backend", { tag: "NetworkError", contents: "Failed to fetch" }, true],
+  ["a gateway without a backend", { tag: "UnexpectedStatus", contents: 502 }, true],
+  ["a refusal", { tag: "RPCError", contents: { code: 3, message: "Printer not found" } }, false],
+  ["an answer that doesn't read", { tag: "DecodingError", contents: "Expected Object" }, false],
+  ["what a screen says itself", "Failed to change selection.", false],
+])("%s", (_, failure, isConnection) => {
+  const text = typeof failure === "string" ? failure : showJsonRpcCallError(failure);
+  expect(networkErrorText(text)).toBe(isConnection ? `Internet connection error: ${text}` : text);
 });

@@ -1,3 +1,4 @@
+import { isConnectionFailure } from "../../backend/jsonRpc.ts";
 import { forEachDyn, holdUniqDyn, withPrevious } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { translateText } from "../../i18n/texts.ts";
@@ -33,5 +34,6 @@ export function connectionSnackbars(env: ConnectionSnackbarsEnv): void {
   );
 }
 
+/** What staff read of a failure: only one of the connection is laid to that. */
 export const networkErrorText = (error: string): string =>
-  `${translateText("networkConnectionSnackbar.header")}: ${error}`;
+  isConnectionFailure(error) ? `${translateText("networkConnectionSnackbar.header")}: ${error}` : error;

@@ -1,7 +1,7 @@
+import { backendClock } from "../../backend/backendClock.ts";
 import { onCleanup } from "../../core/environment.ts";
 import { startTask } from "../../core/task.ts";
 import { hostTimer, withTimeout } from "../../core/timer.ts";
-import { nowUTCTime } from "../../core/utcTime.ts";
 import { locationTrackingStatus } from "../../device/deviceSetup.ts";
 import { latenessStatusKind } from "../../features/delivery/deliveryStatus.ts";
 import { driverDutyEntry } from "../../features/delivery/driverDuty.ts";
@@ -136,7 +136,7 @@ function gatherMain(env: MainModeEnv, services: Services, backButtonClicked: Eve
   return {
     tz: staffInfo.timezone,
     isMobileDevice: device.isMobileDevice,
-    now: nowUTCTime,
+    now: backendClock.now,
     timer: hostTimer,
     externalCourierJobsStore: stores.deliveryStore.externalCourierJobsStore,
     isTablet: windowAtLeast(768),

@@ -1,10 +1,11 @@
+import { backendClock } from "../../backend/backendClock.ts";
+import { takeGreatestBy } from "../../core/arrays.ts";
 import { onCleanup } from "../../core/environment.ts";
 import { debugLog } from "../../core/log.ts";
 import { exposeDebugAction } from "../../core/pageHooks.ts";
 import { startTask } from "../../core/task.ts";
 import { hostTimer } from "../../core/timer.ts";
 import type { TrackEvent } from "../../core/timeTrace.ts";
-import { nowUTCTime } from "../../core/utcTime.ts";
 import type { TerminalUse } from "../../device/configurationIssues.ts";
 import { exportLogs } from "../../device/consoleLog.ts";
 import { captureUserReportedErrorMessage, setCrashReportTags } from "../../device/crashReports.ts";
@@ -24,7 +25,7 @@ import type { TakeawayIntegration } from "../../features/takeaway/integrationRec
 import { refreshDynOn } from "../../fennic/dom/dynWidget.ts";
 import { constDyn, forEachDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
-import { newRootEvent, subscribeEvent } from "../../fennic/event.ts";
+import { leftmost, newRootEvent, subscribeEvent } from "../../fennic/event.ts";
 import { persistentRef } from "../../fennic/persistent.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { Ref } from "../../fennic/ref.ts";
@@ -58,6 +59,8 @@ import { makeGlobalInfo } from "./makeGlobalInfo.ts";
 import { noteOrderStages } from "./orderStages.ts";
 import { handlePushMessage, uploadLogs } from "./pushMessages.ts";
 import { staffCrashTags } from "./staffInfo.ts";
+
+const { now, notBefore, onCorrection } = backendClock;
 
 const openMainEventLog = ({ backend, config, deviceId }: MainModeEnv): EventLog =>
   openEventLog("eventlog", config, async (batch, signal) => {
@@ -169,7 +172,7 @@ function renewOnRequest(env: MainModeEnv, { stores, print, trackEvent }: Running
     Printers: print.performPrinterSync,
     PrintJobs: print.performPrintJobsSync,
     KdsSettings: () => {}, // they come as live data
-    PushLogs: () => uploadLogs({ staffInfo, now: nowUTCTime, exportLogs, report }),
+    PushLogs: () => uploadLogs({ staffInfo, now, exportLogs, report }),
   };
   subscribeEvent((message) => handlePushMessage({ trackEvent, actions }, message), messageReceived);
   exposeDebugAction("syncNow", async () => {
@@ -232,7 +235,7 @@ export function startServices(env: MainModeEnv) {
   const router = makeRouter(routeUrlCodec, initialRoute(staffInfo));
   const { showMessage, closeMessage } = openSnackbar();
   const logAnalytics = newAnalytics(env);
-  const currentTime = refreshDynOn(nowUTCTime, tickEvery(hostTimer, 60_000));
+  const currentTime = refreshDynOn(now, leftmost([tickEvery(hostTimer, 60_000), onCorrection]));
   const stores = newStores({
     backend,
     currentTimeD: currentTime,
@@ -242,6 +245,9 @@ export function startServices(env: MainModeEnv) {
     staffInfo,
     logAnalytics,
   });
+  forEachDyn((orders) => {
+    for (const { updatedAt } of takeGreatestBy((order) => order.updatedAt, 1, orders)) notBefore(updatedAt);
+  }, stores.orderStore.allOrders);
   const fiscalizationSettings = loadFiscalizationSettings(userStorage);
   const openMessageBox = messageBox();
   const print = newPrintService({
@@ -260,7 +266,7 @@ export function startServices(env: MainModeEnv) {
   const fiscal = newFiscalServices({
     ...env,
     fiscalizationSettings,
-    now: nowUTCTime,
+    now,
     openMessageBox,
     print,
     timer: hostTimer,
@@ -291,7 +297,7 @@ export function startServices(env: MainModeEnv) {
   subscribePushMessages(env);
 
   return {
-    owedPrintouts: newOwedPrintouts(userStorage, nowUTCTime),
+    owedPrintouts: newOwedPrintouts(userStorage, now),
     stores,
     fiscalizationSettings,
     fiscal,

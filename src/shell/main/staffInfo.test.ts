@@ -17,9 +17,14 @@ afterEach(() => void vi.restoreAllMocks());
 const world = createWorld({ orderEvery: 0 });
 const staffInfo = staffInfoOf(world, world.staff.all()[0]!);
 
-async function refreshWith(answer: Result<StaffInfo, JsonRpcCallError>, isLoggedIn = true) {
-  const globalStorage = memoryStorage();
+async function refreshWith(answer: Result<StaffInfo, JsonRpcCallError>, isLoggedIn = true, isFull = false) {
+  const globalStorage = { ...memoryStorage() };
   writeStorageItem(deviceItems.staffInfo, globalStorage, staffInfo);
+  if (isFull) {
+    globalStorage.setRawItem = () => {
+      throw new Error("full");
+    };
+  }
   const restart = vi.fn<() => void>();
   const backend = { getStaffInfo: () => Promise.resolve(answer) };
   const deviceInfo = idleDevice.getDeviceInfo();
@@ -37,6 +42,10 @@ test("the session starts anew when rights have changed or the login has ended, a
   expect(await refreshWith({ ok: true, value: promoted })).toEqual({ restarts: 1, stored: promoted });
   expect(await refreshWith(status(401))).toEqual({ restarts: 1, stored: undefined });
   expect(await refreshWith(status(500))).toEqual({ restarts: 0, stored: staffInfo });
+});
+
+test("a full storage keeps no right that was taken away", async () => {
+  expect(await refreshWith({ ok: true, value: promoted }, true, true)).toEqual({ restarts: 1, stored: undefined });
 });
 
 test("an answer that comes after the logout leaves nothing for the next person", async () => {

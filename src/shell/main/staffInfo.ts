@@ -1,9 +1,10 @@
 import type { Backend } from "../../backend/backend.ts";
 import { showJsonRpcCallError } from "../../backend/jsonRpc.ts";
 import { equal } from "../../core/schema.ts";
-import { removeStorageItem, writeStorageItem } from "../../core/storage.ts";
+import { removeStorageItem } from "../../core/storage.ts";
 import type { Storage } from "../../core/storage.ts";
 import type { CrashReportTags } from "../../device/crashReports.ts";
+import { storeOrRemove } from "../../fennic/persistent.ts";
 import { allDevelopmentFeatures, hasDevelopmentFeature } from "../../model/staff/permissions.ts";
 import type { DeviceInfo } from "../../model/staff/sessionRequests.ts";
 import { StaffInfo } from "../../model/staff/staffInfo.ts";
@@ -49,7 +50,7 @@ export async function refreshStaffInfo(refresh: StaffRefresh, signal: AbortSigna
   if (answer.ok) {
     if (equal(StaffInfo, answer.value, staffInfo)) return console.log("StaffInfo unchanged");
     console.log("StaffInfo changed, restarting MainMode...");
-    writeStorageItem(deviceItems.staffInfo, globalStorage, answer.value);
+    storeOrRemove(deviceItems.staffInfo, globalStorage, answer.value);
     return restart();
   }
   if (answer.error.tag === "UnexpectedStatus" && answer.error.contents === 401) {

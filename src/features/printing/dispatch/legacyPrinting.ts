@@ -48,11 +48,15 @@ function printOnBackend(env: LegacyPrintEnv, { tag }: PrintBackend, job: PrintJo
   }
 }
 
-/** Prints in the way that this device is set to; nothing when it is set to none. */
+/**
+ * Prints in the way that this device is set to; nothing when it is set to none. Whoever finds the device busy is told, except
+ * with a fiscal printer: there tickets wait until receipts and other tickets are through.
+ */
 export async function printWithLegacySettings(env: LegacyPrintEnv, job: PrintJob, signal: AbortSignal): Promise<void> {
   const { printBackend, printerLock } = env.printSettings;
   const backend = printBackend.read();
   if (!backend) return;
+  if (backend.tag === "FiscalPrinter") return printOnBackend(env, backend, job, signal);
   const sayBusy = (text: string): void => void printerError(env.openMessageBox, text);
   await whenPrinterIdle(printerLock, sayBusy, (running) => printOnBackend(env, backend, job, running), signal);
 }

@@ -1,9 +1,17 @@
 import { array, equal } from "../../../core/schema.ts";
+import { readStorageItemMaybe } from "../../../core/storage.ts";
+import type { Storage } from "../../../core/storage.ts";
 import { startTask } from "../../../core/task.ts";
+import { addMilliseconds } from "../../../core/utcTime.ts";
+import type { UTCTime } from "../../../core/utcTime.ts";
 import { combine, constDyn, forEachDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { storeOrRemove } from "../../../fennic/persistent.ts";
+import type { OrderId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { userItems } from "../../../model/storedItems.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
+import { owedWork } from "../../../stores/owedWork.ts";
 import { orderPrintRequest } from "../orderPrintRequest.ts";
 import type { PrintRequestSources } from "../orderPrintRequest.ts";
 import type { OrderPrintRequest } from "../printService.ts";
@@ -28,12 +36,40 @@ export const orderChanges = (before: Orders, now: Orders): readonly OrderChange[
   });
 
 interface ExternallyConfirmedEnv extends PrintRequestSources {
-  readonly autoPrint: Dynamic<boolean>;
   readonly makeEnv: (request: OrderPrintRequest) => OrderPrintEnv;
   readonly printerStore: Pick<PrinterStore, "printers" | "whenLoaded">;
   readonly orderStore: Pick<OrderStore, "currentOrders" | "initialized">;
+  /** Of the terminal's windows one prints. */
+  readonly isOurDuty: Dynamic<boolean>;
+  readonly userStorage: Storage;
+  readonly now: () => UTCTime;
   /** Tells staff of a failure. */
   readonly onFailure: (error: unknown) => void;
+}
+
+const isConfirmedOutside = ({ confirmation }: OrderInfo): boolean => confirmation?.source.tag === "APIIntegration";
+
+/** The orders that were there last, also before a restart: what comes meanwhile mustn't be missed. */
+function lastOrders({ userStorage, now }: ExternallyConfirmedEnv) {
+  const item = userItems.externallyConfirmedOrders;
+  const longestRestart = 10 * 60_000;
+  let seen: readonly OrderId[] | undefined;
+  const look = (orders: Orders): void => void (seen = orders.map(({ id }) => id));
+  return {
+    look,
+    keep(orders: Orders): void {
+      look(orders);
+      storeOrRemove(item, userStorage, seen!);
+    },
+    /** Nothing is new at the very first start, and an order confirmed long ago has been cooked without a ticket. */
+    missing(orders: Orders): Orders {
+      const known = readStorageItemMaybe(item, userStorage) ?? seen;
+      const start = addMilliseconds(now(), -longestRestart);
+      const isNew = ({ id, confirmation }: OrderInfo): boolean =>
+        known?.includes(id) === false && confirmation!.confirmedAt > start;
+      return orders.filter(isNew);
+    },
+  };
 }
 
 /**
@@ -41,7 +77,9 @@ interface ExternallyConfirmedEnv extends PrintRequestSources {
  * were there before the program are printed already.
  */
 export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmedEnv): void {
-  const { autoPrint, makeEnv, printerStore, orderStore, onFailure } = env;
+  const { makeEnv, printerStore, orderStore, isOurDuty, userStorage, onFailure } = env;
+  const owed = owedWork(userItems.owedOrderChanges, userStorage, env.now);
+  const last = lastOrders(env);
 
   async function print(change: OrderChange, signal: AbortSignal): Promise<void> {
     await printerStore.whenLoaded(signal);
@@ -50,23 +88,27 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
     const printEnv = makeEnv(await orderPrintRequest(env, change.order, signal));
     await printOrderOnManagedPrinters(printEnv, constDyn(own), change, signal);
   }
-  async function printAll(changes: readonly OrderChange[], signal: AbortSignal): Promise<void> {
-    for (const change of changes) await print(change, signal).catch(onFailure);
-  }
+  /** Each by itself: a printer that is silent holds up only its own tickets. */
+  const printOwed = ({ id, work }: { readonly id: string; readonly work: OrderChange }): void =>
+    startTask((signal) => owed.settle(id, (running) => print(work, running).catch(onFailure), signal));
 
-  const isConfirmedOutside = ({ confirmation }: OrderInfo): boolean => confirmation?.source.tag === "APIIntegration";
   const sameOrders = (a: Orders, b: Orders): boolean => equal(array(OrderInfo), a, b);
   const orders = uniqDynBy(
     sameOrders,
     orderStore.currentOrders.map((all) => all.filter(isConfirmedOutside)),
   );
-  let before: { readonly orders: Orders; readonly isComplete: boolean } | undefined;
+  let before: Orders | undefined; // while this was our duty
   forEachDyn(
-    (now) => {
-      const changes = before?.isComplete && now.isComplete ? orderChanges(before.orders, now.orders) : [];
-      before = now;
-      if (changes.length > 0 && autoPrint.read()) startTask((signal) => printAll(changes, signal));
+    ({ list, isComplete, isOurs }) => {
+      if (!isComplete) return;
+      if (!isOurs) return last.look(list);
+      const changes = before ? orderChanges(before, list) : orderChanges([], last.missing(list));
+      const work = changes.map((change) => ({ id: `${change.order.id} ${change.order.updatedAt}`, work: change }));
+      for (const one of work) owed.note(one.id, one.work);
+      last.keep(list);
+      for (const one of before ? work : owed.all()) printOwed(one);
+      before = list;
     },
-    combine(orders, orderStore.initialized, (list, isComplete) => ({ orders: list, isComplete })),
+    combine(orders, orderStore.initialized, isOurDuty, (list, isComplete, isOurs) => ({ list, isComplete, isOurs })),
   );
 }

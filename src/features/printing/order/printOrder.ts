@@ -28,7 +28,11 @@ export interface OrderPrintEnv extends ManagedPrintEnv, OrderPrintRequest {
   readonly servingAreas: readonly ServingArea[];
 }
 
-/** Those with a line among the changed ones that they are there for. */
+const hasMenu = ({ catalogue }: Pick<OrderPrintRequest, "catalogue">): boolean => catalogue.products.size > 0;
+const printsDishes = ({ printer: { printables } }: PrinterForAccount): boolean =>
+  printables.printedOrdersWithProducts.length + (printables.printedOtherProducts?.length ?? 0) > 0;
+
+/** Those with a line among the changed ones that they are there for; before the menu has come, all that print dishes. */
 function printersOfChange(
   args: CatalogueQueryArgs,
   printers: readonly PrinterForAccount[],
@@ -36,6 +40,7 @@ function printersOfChange(
 ): readonly PrinterForAccount[] {
   const { addedItems, removedItems } = orderItemsDiff({ previous: mPreviousOrder, current: order });
   const changed = [...addedItems, ...removedItems];
+  if (!hasMenu(args)) return changed.length === 0 ? [] : printers.filter(printsDishes);
   return runCatalogueQuery(args, (tables) =>
     printers.filter(({ printer: { printables: selection } }) => {
       const applied = { source: printablesSelectionSource, selection, fulfillment: order.fulfillmentMethod };
@@ -79,9 +84,10 @@ export async function printOrderOnManagedPrinters(
   const items = (choosesDishes ? printersOfChange(config, own, change) : own).map((printerForAccount) => {
     const { orderFormat = defaultOrderFormat, printables, copies } = printerForAccount.printer;
     const layout = { ...config, orderFormat };
-    const document = choosesDishes
-      ? orderPrintoutForPrinter(layout, printables, change)
-      : orderPrintoutDocument(layout, change);
+    const document =
+      choosesDishes && hasMenu(config)
+        ? orderPrintoutForPrinter(layout, printables, change)
+        : orderPrintoutDocument(layout, change);
     return { printerForAccount, copies, titledDocument: { title, document } };
   });
   await printOnManagedPrinters(env, items, signal);

@@ -2,6 +2,7 @@ import type { Backend } from "../../../backend/backend.ts";
 import { onCleanup } from "../../../core/environment.ts";
 import { errorText } from "../../../core/errorText.ts";
 import { debugLog } from "../../../core/log.ts";
+import { equal } from "../../../core/schema.ts";
 import { startSchedule } from "../../../core/schedule.ts";
 import type { TimerSchedule } from "../../../core/schedule.ts";
 import type { Storage } from "../../../core/storage.ts";
@@ -15,6 +16,7 @@ import type { Event } from "../../../fennic/event.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { PrinterId } from "../../../model/ids.ts";
 import type { Printer, PrinterInfo } from "../../../model/printing/printer.ts";
+import { PrintDocument } from "../../../model/printing/printerRequests.ts";
 import type { ScheduledPrintJob } from "../../../model/printing/printerRequests.ts";
 import { failureNotification } from "../dispatch/managedPrinters.ts";
 import type { PrintJob } from "../dispatch/printDocument.ts";
@@ -37,6 +39,10 @@ export interface RemotePrintEnv {
 /** Also those of a session that has ended meanwhile: its last job goes on. */
 const jobsBeingPrinted = new Set<number>();
 
+/** A browser sends a call again whose connection breaks: the queue then has the same job twice, moments apart. */
+const isRepetition = (a: ScheduledPrintJob, b: ScheduledPrintJob): boolean =>
+  Math.abs(a.createdAt - b.createdAt) < 5000 && equal(PrintDocument, a.job, b.job);
+
 const printingNotification = ({ name }: Printer) => ({
   id: 2,
   title: `${translateText("print.printing")}: ${name}`,
@@ -52,9 +58,12 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
   const log = (text: string): void => debugLog(`[Remote Print] ${text}`);
   const schedules = new Map<PrinterId, TimerSchedule<Printer>>();
   const printed = printedJobs(env.userStorage);
-  function stateOf(printer: Printer, job: number): "new" | "printing" | "printed" {
-    if (jobsBeingPrinted.has(job)) return "printing";
-    return printed.has(printer.id, job) ? "printed" : "new";
+  /** What each printer has printed last. */
+  const latest = new Map<PrinterId, readonly ScheduledPrintJob[]>();
+  function stateOf(printer: Printer, job: ScheduledPrintJob): "new" | "printing" | "printed" {
+    if (jobsBeingPrinted.has(job.id)) return "printing";
+    const isPrinted = printed.has(printer.id, job.id) || latest.get(printer.id)?.some((one) => isRepetition(one, job));
+    return isPrinted ? "printed" : "new";
   }
 
   async function deleteJob(id: number, logJob: typeof log, signal: AbortSignal): Promise<void> {
@@ -65,17 +74,20 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
   }
 
   async function printJob(
-    { id, job: { document, copies } }: ScheduledPrintJob,
+    scheduled: ScheduledPrintJob,
     printer: Printer,
     logJob: typeof log,
     signal: AbortSignal,
   ): Promise<void> {
+    const { id, job } = scheduled;
+    const { document, copies } = job;
     logJob(`processing print job: ${id}`);
     jobsBeingPrinted.add(id);
     const onSent = (): void => printed.add(printer.id, id); // whoever restarts the program now would get it twice
     try {
       await env.print({ info: printer.info, document, copies, onSent }, signal);
       printed.add(printer.id, id);
+      latest.set(printer.id, [...(latest.get(printer.id) ?? []), scheduled].slice(-20));
     } catch (error) {
       printed.remove(printer.id, id);
       logJob(`failed to print job ${id} with error: ${errorText(error)}`);
@@ -94,15 +106,17 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
     printed.keepOnly(printer.id, ids);
     if (jobs.length === 0) return logJob("got no print jobs");
     logJob(`got print jobs: ${ids.join(", ")}`);
-    const hasNew = ids.some((id) => stateOf(printer, id) === "new");
+    const hasNew = jobs.some((job) => stateOf(printer, job) === "new");
     if (hasNew) {
       device.wakeUp();
       device.scheduleNotification(printingNotification(printer));
     }
     for (const job of jobs) {
       if (!schedules.has(printer.id)) break; // whoever has taken over prints the rest
-      if (stateOf(printer, job.id) === "new") await printJob(job, printer, logJob, signal);
-      if (stateOf(printer, job.id) === "printed") await deleteJob(job.id, logJob, signal);
+      if (stateOf(printer, job) === "new") await printJob(job, printer, logJob, signal);
+      if (stateOf(printer, job) !== "printed") continue;
+      printed.add(printer.id, job.id); // a repetition is known only until the next restart
+      await deleteJob(job.id, logJob, signal);
     }
     if (hasNew) device.clearNotification(2);
   }

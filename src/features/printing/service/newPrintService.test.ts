@@ -12,12 +12,14 @@ import type { Backend } from "../../../backend/backend.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { memoryStorage } from "../../../core/storage.ts";
 import { hostTimer } from "../../../core/timer.ts";
+import { addMilliseconds } from "../../../core/utcTime.ts";
 import { hostGlobals } from "../../../device/hostGlobals.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
 import type { BluetoothSerial, MobileDevice } from "../../../device/mobileDevice.ts";
 import { constDyn, newRootDynamic } from "../../../fennic/dynamic.ts";
-import { IntegrationId, PrinterId } from "../../../model/ids.ts";
+import { IntegrationId, PrinterId, TerminalId } from "../../../model/ids.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
+import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { defaultStyle, textLines } from "../../../model/printing/printCommand.ts";
@@ -52,7 +54,12 @@ function hurry(): void {
 }
 
 /** The printing of a terminal, and what its staff have seen of it. */
-async function terminal(code: string, changes: Partial<Backend> = {}, host: Partial<MobileDevice> = {}) {
+async function terminal(
+  code: string,
+  changes: Partial<Backend> = {},
+  host: Partial<MobileDevice> = {},
+  userStorage = memoryStorage(),
+) {
   const backend = { ...(await logIn(simulator.url, code)), ...changes };
   const staffInfo = await backend.getStaffInfo({ deviceInfo: undefined }, signal);
   if (!staffInfo.ok) throw new Error("Not logged in");
@@ -60,7 +67,7 @@ async function terminal(code: string, changes: Partial<Backend> = {}, host: Part
   const orders = newRootDynamic<readonly OrderInfo[]>([]);
   const initialized = newRootDynamic(false);
   const menus = newRootDynamic<ReadonlyMap<RestaurantId, MenuDocument>>(new Map());
-  const userStorage = memoryStorage();
+  const fiscalizationSettings = runCleanupScope(() => loadFiscalizationSettings(userStorage))[0];
   const [print, end] = runCleanupScope(() =>
     newPrintService({
       backend,
@@ -79,13 +86,13 @@ async function terminal(code: string, changes: Partial<Backend> = {}, host: Part
       servingLocationsStore: { servingLocations: constDyn(new Map()) },
       timer: hostTimer,
       trackEvent: () => {},
-      fiscalizationSettings: loadFiscalizationSettings(userStorage),
+      fiscalizationSettings,
       displaySimpleSnackbarMessage: (text) => void seen.push(text),
       openMessageBox: ({ title, message }) => void seen.push(`${title}: ${message}`),
     }),
   );
   cleanups.push(end);
-  return { print, seen, orders, initialized };
+  return { print, seen, end, backend, orders, initialized, fiscalizationSettings };
 }
 
 const meal = [{ dish: [pizzas.margherita] }, { dish: [drinks.cola] }] as const;
@@ -137,6 +144,23 @@ test("two orders at the same moment come out once at each printer, with the dish
   expect([tickets("kitchen").length, simulator.world.printJobs.all().length]).toEqual([3, 0]);
 });
 
+test("an order that is accepted before the menu has come is printed whole rather than not at all", async () => {
+  const manager = await terminal("1001");
+  const order = newOrder();
+  const early = { ...request(), catalogue: emptyMenu.catalogue };
+  await manager.print.printOrder(early, order, signal);
+  expect(simulator.world.paper.kitchen[0]?.text).toMatch(/Margherita[^]*Cola/);
+  await manager.print.printOrderChange({ ...early, new: { ...order, isDispatched: true }, old: order }, signal);
+  expect([tickets("kitchen"), simulator.world.printJobs.all().length]).toEqual([[order.id], 1]);
+});
+
+test("at noon a dozen tickets wait for one printer, and all come out", async () => {
+  const manager = await terminal("1001");
+  const orders = Array.from({ length: 12 }, newOrder);
+  await Promise.all(orders.map((order) => manager.print.printOrder(request(), order, signal)));
+  expect([tickets("kitchen"), manager.seen]).toEqual([orders.map(({ id }) => id), []]);
+});
+
 test.each([
   ["is off", { off: true }, "Connection timeout"],
   ["answers too late", { late: 400 }, "Connection timeout"],
@@ -175,6 +199,24 @@ test("a queued job is tried until it is printed, and only once, even when it can
   expect(tickets("bar")).toEqual([order.id]);
 });
 
+test("a job that the browser has sent twice is printed once, also when the first one fails", async () => {
+  const [manager, cook] = [await terminal("1001"), await terminal("1003")];
+  const { hardware, printJobs } = simulator.world;
+  const bar = hardware.devices.get("bar")!;
+  const orders = [newOrder(), newOrder()];
+  for (const [index, order] of orders.entries()) {
+    await manager.print.printOrder(request(), order, signal);
+    const job = printJobs.all()[0]!;
+    const repeated = { ...job, id: job.id + 1000, createdAt: addMilliseconds(job.createdAt, 1500) };
+    printJobs.set(repeated.id, repeated);
+    if (index === 1) await bar.setFaults({ breakAfter: 100, times: 1 });
+    cook.print.performPrintJobsSync();
+    cook.print.performPrintJobsSync();
+    await expect.poll(() => printJobs.all()).toEqual([]);
+  }
+  expect(tickets("bar")).toEqual(orders.map(({ id }) => id));
+});
+
 test("when other terminals can't be reached nothing is printed, and staff are told", async () => {
   const enqueuePrintJob: Backend["enqueuePrintJob"] = async () => ({ ok: false, error: "Offline" });
   const manager = await terminal("1001", { enqueuePrintJob });
@@ -184,13 +226,14 @@ test("when other terminals can't be reached nothing is printed, and staff are to
   expect(tickets("kitchen")).toEqual([]);
 });
 
+const confirmed = (order: OrderInfo) =>
+  decideOrder(simulator.world, order, {
+    status: acceptedIn(simulator.world, 45),
+    source: { tag: "APIIntegration", integration: IntegrationId(12) },
+  });
+
 test("an order that an integration confirms is printed once, unless it was there before the program", async () => {
   const { orders, initialized } = await terminal("1001");
-  const confirmed = (order: OrderInfo) =>
-    decideOrder(simulator.world, order, {
-      status: acceptedIn(simulator.world, 45),
-      source: { tag: "APIIntegration", integration: IntegrationId(12) },
-    });
   const [old, unconfirmed, fresh] = [confirmed(newOrder()), newOrder(), confirmed(newOrder())];
   orders.set([old]);
   initialized.set(true);
@@ -200,6 +243,41 @@ test("an order that an integration confirms is printed once, unless it was there
   await expect.poll(() => tickets("kitchen")).toEqual([fresh.id]);
   await tick(100);
   expect(tickets("kitchen")).toEqual([fresh.id]);
+});
+
+test("an order that an integration confirms while the program restarts is printed then, and no other", async () => {
+  const userStorage = memoryStorage();
+  const before = await terminal("1001", {}, {}, userStorage);
+  before.initialized.set(true);
+  const [old, fresh] = [confirmed(newOrder()), confirmed(newOrder())];
+  before.orders.set([old]);
+  await expect.poll(() => tickets("kitchen")).toEqual([old.id]);
+  before.end();
+  for (const _ of ["the next run", "one more"]) {
+    const next = await terminal("1001", before.backend, {}, userStorage);
+    next.orders.set([fresh, old]);
+    next.initialized.set(true);
+    await expect.poll(() => tickets("kitchen")).toEqual([old.id, fresh.id]);
+    await tick(100);
+    next.end();
+  }
+  expect(tickets("kitchen")).toEqual([old.id, fresh.id]);
+});
+
+test("a silent printer holds up no other", async () => {
+  const { world } = simulator;
+  world.printers.update(PrinterId(2), () => ({ terminalId: TerminalId(901) }));
+  const { orders, initialized } = await terminal("1001");
+  initialized.set(true);
+  await world.hardware.devices.get("kitchen")!.setFaults({ late: 60_000 });
+  const placed = meal.map((line) =>
+    placeOrder(world, { restaurantId: sampleRestaurantId, fulfillment: "Takeaway", dishes: [line] }),
+  );
+  const [food, drinksOnly] = placed.map(confirmed);
+  const start = performance.now();
+  orders.set([food!, drinksOnly!]);
+  await expect.poll(() => tickets("bar")).toEqual([drinksOnly!.id]);
+  expect(performance.now() - start).toBeLessThan(2500); // the kitchen's is given up after three seconds
 });
 
 test("reports need a printer that is there for them, be it one that also prints receipts", async () => {
@@ -268,4 +346,18 @@ test("a device with a printer of its own prints one thing at a time, and staff a
   await expect.poll(() => write.mock.calls.length).toBe(3);
   expect(getPrintersForAccount).not.toHaveBeenCalled();
   await inBluetoothTurn(async () => {}, signal); // the last copy's would go on under the next test file's clock
+});
+
+test("tickets for a fiscal printer of the device wait until it is free", async () => {
+  const posnet = await startPosnetPrinter(simulator.world);
+  cleanups.push(() => posnet.close());
+  const { print, seen, fiscalizationSettings } = await terminal(
+    "1004",
+    {},
+    { printBackend: () => [{ tag: "FiscalPrinter" }] },
+  );
+  const connection = { tag: "POSNET", host: "127.0.0.1", port: posnet.port, cashDrawerEnabled: undefined } as const;
+  fiscalizationSettings.connection.write(connection);
+  await Promise.all([newOrder(), newOrder()].map((order) => print.printOrder(request(), order, signal)));
+  expect([simulator.world.paper.posnet.length, seen]).toEqual([2, []]);
 });

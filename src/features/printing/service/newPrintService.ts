@@ -1,4 +1,5 @@
 import type { Backend } from "../../../backend/backend.ts";
+import { backendClock } from "../../../backend/backendClock.ts";
 import { exposeDebugAction } from "../../../core/pageHooks.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { startInBackground } from "../../../core/task.ts";
@@ -6,7 +7,9 @@ import type { Task } from "../../../core/task.ts";
 import type { Timer } from "../../../core/timer.ts";
 import type { TrackEvent } from "../../../core/timeTrace.ts";
 import type { MobileDevice } from "../../../device/mobileDevice.ts";
+import { newWindowDuty } from "../../../device/windowLocks.ts";
 import { combine, constDyn } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRootEvent } from "../../../fennic/event.ts";
 import type { Event } from "../../../fennic/event.ts";
 import { translateText } from "../../../i18n/texts.ts";
@@ -129,7 +132,11 @@ function legacyPrinting({ env, staffInfo, orderEnv, inBackground }: Shared): Pri
 }
 
 /** Prints what other terminals queue for this one's printers. */
-function startRemotePrinting(env: PrintEnv, options: PrintServiceEnv, { printerStore, syncEvent }: RemoteQueue): void {
+function startRemotePrinting(
+  env: PrintEnv,
+  options: PrintServiceEnv,
+  { printerStore, isOurDuty, syncEvent }: RemoteQueue,
+): void {
   const { device, backend, timer, userStorage } = options;
   const own = filterPrinters(printerStore, ({ operatedByThisTerminal }) => operatedByThisTerminal);
   startRemotePrintJobListeners(
@@ -140,7 +147,7 @@ function startRemotePrinting(env: PrintEnv, options: PrintServiceEnv, { printerS
       userStorage,
       syncEvent,
       accountId: env.accountId,
-      printers: own.map((printers) => printers.map(({ printer }) => printer)),
+      printers: combine(own, isOurDuty, (printers, isOurs) => (isOurs ? printers.map(({ printer }) => printer) : [])),
       print: (job, signal) => printOnManagedPrinter(env, job, signal),
     },
     device.pollingInterval * 1000,
@@ -148,6 +155,7 @@ function startRemotePrinting(env: PrintEnv, options: PrintServiceEnv, { printerS
 }
 interface RemoteQueue {
   readonly printerStore: PrinterStore;
+  readonly isOurDuty: Dynamic<boolean>;
   readonly syncEvent: Event<void>;
 }
 
@@ -194,17 +202,20 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
   const shared = { env, staffInfo, printerStore, orderEnv, inBackground };
   const printing = hasPrinterManagementFeature ? managedPrinting(shared) : legacyPrinting(shared);
   const { autoPrint, mPrintInvoiceD, voucherPrintersAvailable } = printing;
-  startExternallyConfirmedOrdersPrintTask({
-    autoPrint,
-    printerStore,
-    orderStore: options.orderStore,
-    menuStore: options.menuStore,
-    staffInfo,
-    onFailure,
-    makeEnv: orderEnv,
-  });
   if (hasPrinterManagementFeature) {
-    startRemotePrinting(env, options, { printerStore, syncEvent: printJobsSync.event });
+    const isOurDuty = newWindowDuty(`printing at terminal ${staffInfo.terminalId}`);
+    startExternallyConfirmedOrdersPrintTask({
+      printerStore,
+      orderStore: options.orderStore,
+      menuStore: options.menuStore,
+      staffInfo,
+      isOurDuty,
+      userStorage: options.userStorage,
+      now: backendClock.now,
+      onFailure,
+      makeEnv: orderEnv,
+    });
+    startRemotePrinting(env, options, { printerStore, isOurDuty, syncEvent: printJobsSync.event });
   }
   exposeDebugAction("syncPrintJobs", printJobsSync.fire);
 

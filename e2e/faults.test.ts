@@ -1,0 +1,182 @@
+import type { Page } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
+import type { TcpDevice } from "../sim/printers/tcpDevice.ts";
+import { drinks, pizzas, sampleRestaurantId } from "../sim/sampleIds.ts";
+import { acceptedIn, decideOrder } from "../sim/subjects/orders.ts";
+import { placeOrder } from "../sim/subjects/placeOrder.ts";
+import { changeRight } from "../sim/subjects/staff.ts";
+import { addMilliseconds } from "../src/core/utcTime.ts";
+import { IntegrationId } from "../src/model/ids.ts";
+import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
+import { openTerminal } from "./terminal.ts";
+import type { Terminal } from "./terminal.ts";
+
+// What a restaurant's day brings: windows, clocks, storages and networks that aren't as they should be.
+
+let terminal: Terminal;
+let devices: readonly TcpDevice[] = [];
+let manager: Page;
+beforeAll(async () => {
+  terminal = await openTerminal("/simulator/paper");
+  const { world } = terminal;
+  devices = [await startEscPosPrinter(world, "kitchen"), await startEscPosPrinter(world, "bar")];
+  manager = await terminal.openAs("manager");
+});
+afterAll(async () => {
+  await terminal.close();
+  for (const device of devices) await device.close();
+});
+
+const newOrder = (name = "Jan"): OrderInfo =>
+  placeOrder(terminal.world, {
+    restaurantId: sampleRestaurantId,
+    fulfillment: "Takeaway",
+    dishes: [{ dish: [pizzas.margherita] }, { dish: [drinks.cola] }],
+    fields: { customer: { name, phone: undefined, email: undefined, originalPhone: undefined } },
+  });
+const confirmByIntegration = (order: OrderInfo): OrderInfo =>
+  decideOrder(terminal.world, order, {
+    status: acceptedIn(terminal.world, 45),
+    source: { tag: "APIIntegration", integration: IntegrationId(12) },
+  });
+const tickets = (printer: "kitchen" | "bar"): readonly number[] =>
+  terminal.world.paper[printer]
+    .filter(({ isCut }) => isCut)
+    .map(({ text }) => Number(/ID (\d+)/.exec(text)?.[1]))
+    .sort((a, b) => a - b);
+const idsOf = (orders: readonly OrderInfo[]): readonly number[] => orders.map(({ id }) => id);
+const inList = (page: Page, name: string) => page.locator("#main-content").getByText(name);
+async function accept(page: Page, name: string): Promise<void> {
+  await page.evaluate(() => (window.location.hash = "IncomingOrderList"));
+  await inList(page, name).click();
+  await page.getByRole("button", { name: "Accept" }).click();
+  await page.locator("[role=dialog].mdc-dialog--open").getByText("30 min.").first().click();
+  await page.getByRole("row", { name: "Accepted by Anna Nowak" }).waitFor();
+}
+/** What a terminal does by itself every 15 seconds. */
+const lookForJobs = (page: Page) =>
+  page.evaluate(() => (globalThis as unknown as { readonly VEK: { syncPrintJobs(): void } }).VEK.syncPrintJobs());
+const settled = () => new Promise((resolve) => setTimeout(resolve, 1000));
+
+test("in two windows of one terminal, a dozen orders that an integration confirms come out once; then the other prints", async () => {
+  const second = await manager.context().newPage();
+  await second.goto("/");
+  await second.locator("#main-content").waitFor();
+  await settled(); // both have their orders
+  const rush = Array.from({ length: 12 }, () => confirmByIntegration(newOrder()));
+  await expect.poll(() => tickets("kitchen"), { timeout: 10_000 }).toEqual(idsOf(rush));
+  await settled();
+  await manager.close();
+  const last = confirmByIntegration(newOrder());
+  await expect.poll(() => tickets("kitchen"), { timeout: 5000 }).toEqual(idsOf([...rush, last]));
+  manager = second;
+});
+
+test("a job for another terminal that the browser sends again comes out once, in one of two windows", async () => {
+  const cook = await terminal.openAs("cook");
+  const second = await cook.context().newPage();
+  await second.goto("/");
+  await second.locator("#main-content").waitFor();
+  const { world } = terminal;
+  // What the browser does when the first answer is lost on a connection that was open already.
+  await manager.route(/EnqueuePrintJob/i, async (route) => {
+    await route.fetch();
+    await route.continue();
+  });
+  const order = newOrder("Ewa Dwa Razy");
+  await accept(manager, "Ewa Dwa Razy");
+  await expect.poll(() => world.calls.filter(({ name }) => name === "enqueuePrintJob").length).toBe(2);
+  await Promise.all([cook, second].map(lookForJobs));
+  await expect.poll(() => tickets("bar")).toEqual([order.id]);
+  await expect.poll(() => world.printJobs.all()).toEqual([]);
+  await settled();
+  expect([tickets("bar"), tickets("kitchen").filter((id) => id === order.id)]).toEqual([[order.id], [order.id]]);
+  await cook.context().close();
+});
+
+const minute = 60_000;
+test("a device three days ahead shows its orders, and promises a time that counts from now", async () => {
+  const ahead = new Date(Date.now() + 3 * 24 * 60 * minute);
+  const page = await terminal.openAs("manager", {
+    at: "IncomingOrderList",
+    prepare: (one) => one.clock.install({ time: ahead }),
+  });
+  const waiting = newOrder("Ola Czeka");
+  await inList(page, "Ola Czeka").waitFor();
+  newOrder("Piotr Następny");
+  await inList(page, "Piotr Następny").waitFor();
+  await accept(page, "Ola Czeka");
+  const status = terminal.world.orders.get(waiting.id)?.confirmation?.status;
+  const promised = status?.tag === "Accepted" ? status.deliveryTime : NaN;
+  expect(Math.abs(promised - Date.now() - 30 * minute)).toBeLessThan(2 * minute);
+  await page.context().close();
+});
+
+test("a lost network is told of within two minutes, however often the program tries anew", async () => {
+  const page = await terminal.openAs("manager", { prepare: (one) => one.clock.install() });
+  const { world } = terminal;
+  world.offlineUntil = Infinity;
+  for (const { socket } of world.connections) socket.terminate();
+  const complaint = page.getByText("Internet connection error");
+  const { now } = world;
+  let passed = 0;
+  Object.assign(world, { now: () => addMilliseconds(now(), passed) });
+  while (!(await complaint.isVisible())) {
+    passed += 4000; // it shows for five seconds
+    await page.clock.runFor(4000);
+    expect(passed).toBeLessThan(2 * minute + 5000);
+  }
+  Object.assign(world, { now, offlineUntil: 0 });
+  await page.context().close();
+});
+
+test("a full storage keeps no right that was taken away, and stops nobody", async () => {
+  const page = await terminal.openAs("manager", { at: "IncomingOrderList" });
+  await page.evaluate(() => {
+    for (let size = 1_000_000; size >= 1; size = Math.floor(size / 2)) {
+      try {
+        for (let i = 0; ; i++) localStorage.setItem(`rubbish ${size} ${i}`, "x".repeat(size));
+      } catch {
+        // no room for one more of this size
+      }
+    }
+  });
+  const { staff } = terminal.world;
+  const { info } = staff.all().find(({ name }) => name === "manager")!;
+  const { staffId } = info;
+  const manages = page.getByText("For acceptance").first();
+  await manages.waitFor();
+  staff.update(staffId, () => ({ info: { ...info, fullName: `${info.fullName} ${"z d. ".repeat(20)}` } }));
+  changeRight(terminal.world, staffId, "isOrderManager", false);
+  await page.reload();
+  await page.locator("#main-content").waitFor();
+  await expect.poll(() => manages.count()).toBe(0);
+  staff.update(staffId, () => ({ info }));
+  await page.reload();
+  await manages.waitFor();
+  await page.context().close();
+});
+
+test("a browser that blocks the page's storage lets people work all the same", async () => {
+  const page = await terminal.openAs("manager", {
+    at: "IncomingOrderList",
+    prepare: (one) =>
+      one.addInitScript(() => {
+        const deny = (): never => {
+          throw new DOMException("Access is denied for this document", "SecurityError");
+        };
+        for (const name of ["localStorage", "sessionStorage", "indexedDB"]) {
+          Object.defineProperty(window, name, { get: deny });
+        }
+        navigator.locks.request = () => Promise.resolve().then(deny);
+      }),
+  });
+  newOrder("Iza Bez Pamięci");
+  await accept(page, "Iza Bez Pamięci");
+  await expect.poll(() => terminal.errors).toEqual([]);
+  await page.evaluate(() => (window.location.hash = "Settings"));
+  await page.locator('[data-field-id="Settings.logout"]').click();
+  await page.locator('[data-field-id="ConfirmLogoutDialog.accept"]').click();
+  await page.getByText("I have a code").waitFor();
+});
