@@ -109,7 +109,7 @@ export const cs: Table = {
     },
     report: {
       empty: "Žádné rozvozy",
-      summary: "Souhrn",
+      summary: "Celkem",
     },
     settlements: {
       transactionDetails: {
@@ -221,7 +221,7 @@ export const cs: Table = {
     more: "Více",
     next: "Další",
     no: "Ne",
-    none: "Žádný",
+    none: "Nevybráno",
     ok: "OK",
     payment: "Platba",
     personName: "Jméno",

@@ -188,7 +188,7 @@ export const de: Table = {
     validation: {
       invalidAddress: "Adresse nicht gefunden.",
       locationDataMissing: "Keine Standortdaten zu dieser Adresse",
-      outsideDeliveryZone: "Adresse liegt außerhalb des Liefergebiets.",
+      outsideDeliveryZone: "Adresse liegt außerhalb des Liefergebiets",
     },
   },
   errorReport: {
@@ -375,9 +375,9 @@ export const de: Table = {
       zoneName: "Zone",
     },
     invalidation: {
-      invalidatedByIntegrationWithReason: "Storniert: durch Integration %{integrationName}: %{reason}",
-      invalidatedByKorvaneWithReason: "Storniert: vom Kundenservice. %{reason}",
-      invalidatedByStaffWithReason: "Storniert: vom Personal. %{reason}",
+      invalidatedByIntegrationWithReason: "Storniert durch Integration %{integrationName}: %{reason}",
+      invalidatedByKorvaneWithReason: "Storniert vom Kundenservice. %{reason}",
+      invalidatedByStaffWithReason: "Storniert vom Personal. %{reason}",
       invalidatedShort: "Storniert",
     },
     item: {
@@ -424,8 +424,8 @@ export const de: Table = {
     },
     status: {
       rejected: "Bestellung abgelehnt",
-      rejectedByStaff: "Abgelehnt: vom Personal.",
-      rejectedByStaffWithReason: "Abgelehnt: vom Personal. %{reason}",
+      rejectedByStaff: "Abgelehnt vom Personal.",
+      rejectedByStaffWithReason: "Abgelehnt vom Personal. %{reason}",
     },
   },
   orderNotification: {
@@ -591,8 +591,8 @@ export const de: Table = {
     },
     progress: {
       connected: "Drucker verbunden",
-      connecting: "Verbindung mit %{deviceName}",
-      connecting_: "Verbindung mit dem Drucker",
+      connecting: "%{deviceName} wird verbunden",
+      connecting_: "Drucker wird verbunden",
       disconnecting: "Verbindung wird getrennt",
       discovering: "Geräte werden gesucht",
       downloadingData: "Daten werden geladen",
@@ -699,11 +699,11 @@ export const de: Table = {
         info: "Bestellung Nr. %{id}",
       },
       payment: {
-        card: "Kartenzahlungen",
-        cash: "Barzahlungen",
-        mixed: "Gemischte Zahlungen",
-        online: "Online-Zahlungen",
-        other_: "Sonstige Zahlungen",
+        card: "Kartenzahlung",
+        cash: "Barzahlung",
+        mixed: "Gemischte Zahlung",
+        online: "Online-Zahlung",
+        other_: "Sonstige Zahlung",
       },
       settlement: {
         card: "Abrechnung Kartenzahlungen",
@@ -735,9 +735,9 @@ export const de: Table = {
   },
   views: {
     archive: {
-      currentTitle: "Laufend",
+      currentTitle: "Laufende Bestellungen",
       menuTitle: "Archiv",
-      plannedTitle: "Vorbestellt",
+      plannedTitle: "Vorbestellungen",
       searchByVatIdHint: "Nach USt-IdNr. suchen …",
       tabs: {
         today: "Heute",
@@ -883,9 +883,9 @@ export const de: Table = {
       alreadyCancelled: "Die Bestellung wurde schon storniert.",
       alreadyConfirmed: "Die Bestellung wurde schon angenommen.",
       archivedMessage: "Die Bestellung ist jetzt im Archiv",
-      confirmationFailed: "Die Bestellung konnte nicht angenommen werden. Bitte erneut versuchen.",
+      confirmationFailed: "Das hat nicht funktioniert. Bitte erneut versuchen.",
       coupons: {
-        validUntil: "Gültig bis",
+        validUntil: "gültig bis",
       },
       invalidateDialog: {
         cannotBeUndone: "Das lässt sich nicht rückgängig machen!",
@@ -1161,7 +1161,7 @@ export const de: Table = {
       filter: {
         hideCompleted: "Abgeschlossene und stornierte ausblenden",
         label: "Abgeschlossene Lieferungen und Touren anzeigen",
-        lastHours: "Letzte %{hours} Std.",
+        lastHours: "Letzte %{hours} Stunden",
         today: "Nur heute",
       },
       fiscalization: {

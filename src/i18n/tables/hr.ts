@@ -130,7 +130,7 @@ export const hr: Table = {
     },
     report: {
       empty: "Nema dostava",
-      summary: "Sažetak",
+      summary: "Ukupno",
     },
     settlements: {
       transactionDetails: {
@@ -231,7 +231,7 @@ export const hr: Table = {
       locationServiceDisabled: "Usluge lokacije su isključene",
       manageOverlayPermissionDenied: "Prikaz iznad drugih aplikacija je isključen",
       notificationPermissionDenied: "Obavijesti su isključene",
-      powerSaveModeEnabled: "Uređaj je u načinu za uštedu baterije",
+      powerSaveModeEnabled: "Štednja baterije je uključena",
       readCallLogDenied: "Pristup popisu poziva je isključen",
       showOnLockScreenDenied: "Prikaz na zaključanom zaslonu je isključen",
     },
@@ -379,7 +379,7 @@ export const hr: Table = {
   },
   notification: {
     phoneCall: {
-      numberOfOrders: "Broj narudžbi:",
+      numberOfOrders: "Broj narudžbi: ",
     },
   },
   order: {
@@ -426,7 +426,7 @@ export const hr: Table = {
       pickupCode: "Kod za preuzimanje",
       rejectReason: "Razlog odbijanja",
       removed: "Uklonjeno",
-      requestedFulfillmentTime2: "Vrijeme isporuke",
+      requestedFulfillmentTime2: "Željeno vrijeme",
       restaurant: "Restoran",
       room: "Sala",
       status: "Status",
@@ -518,7 +518,7 @@ export const hr: Table = {
       dineInLocationTable: "STOL %{number}",
       takeaway: "PREUZIMANJE",
     },
-    notAFiscalDocument: "Ovo nije fiskalni račun",
+    notAFiscalDocument: "Ovo nije fiskalizirani račun",
     orderId: "ID %{id}",
     orderNumber: "Narudžba %{id}",
     paymentMethod: {
@@ -532,7 +532,7 @@ export const hr: Table = {
     phone: "TELEFON",
     tip: "Napojnica",
     total: "Ukupno",
-    user: "Korisnik: %{userName}",
+    user: "Prihvatio/la: %{userName}",
   },
   print: {
     alphabetUpperLowerCase: "ABCČĆDĐEFGHIJKLMNOPQRSŠTUVWXYZŽabcčćdđefghijklmnopqrsštuvwxyzž",
@@ -923,7 +923,7 @@ export const hr: Table = {
         changeDate: "Promijeni datum",
         dateFrom: "Od",
         dateTo: "Do",
-        deliveryCostForRestaurantTotal: "Cijena dostave",
+        deliveryCostForRestaurantTotal: "Trošak dostave",
         failedDeliveries: "Nedostavljeno",
         numberOfDeliveries: "Dostave",
         numberOfTrips: "Vožnje",
@@ -979,17 +979,17 @@ export const hr: Table = {
     },
     incomingOrderDetails: {
       acceptDialog: {
-        fulfillmentTime: "Vrijeme isporuke",
+        fulfillmentTime: "Predviđeno vrijeme",
       },
       acceptWithTimeDialog: {
-        descriptionWithDateTime: "Vrijeme isporuke narudžbe: %{time}",
+        descriptionWithDateTime: "Željeno vrijeme: %{time}",
       },
       alreadyCancelled: "Narudžba je već otkazana.",
       alreadyConfirmed: "Narudžba je već potvrđena.",
       archivedMessage: "Narudžba je premještena u arhivu",
       confirmationFailed: "Narudžba nije prihvaćena. Pokušajte ponovno.",
       coupons: {
-        validUntil: "Vrijedi do",
+        validUntil: "vrijedi do",
       },
       invalidateDialog: {
         cannotBeUndone: "To se ne može poništiti!",
@@ -999,7 +999,7 @@ export const hr: Table = {
         menuItem: "Otkaži narudžbu",
         portalWarning: "Ako otkažete narudžbu s portala, ona se neće otkazati i na portalu.",
         reason: "Razlog",
-        refundOnline: "Online plaćanje bit će vraćeno.",
+        refundOnline: "Online uplata bit će vraćena.",
       },
       map: "Karta",
       paymentSummary: {
@@ -1034,14 +1034,14 @@ export const hr: Table = {
         id: "Br. %{number}",
         sortBy: {
           orderedAt: "Vrijeme narudžbe",
-          requestedTime: "Vrijeme isporuke",
+          requestedTime: "Željeno vrijeme",
         },
         title: "Narudžbe",
         updateFailed: "Odabir nije promijenjen.",
       },
       timer: {
         showRemainingTime: "Odbrojavaj preostalo vrijeme",
-        showRequestedTime: "Prikaži vrijeme isporuke ili narudžbe",
+        showRequestedTime: "Prikaži željeno vrijeme ili vrijeme narudžbe",
       },
     },
     loadStaffInfo: {
@@ -1350,9 +1350,9 @@ export const hr: Table = {
         label: "Upravljački program",
         options: {
           bluetooth: "Bluetooth (pisač Korvane)",
-          electron: "Ispis sustava (bez potvrde)",
+          electron: "Ispis putem sustava (bez potvrde)",
           fiscalPrinter: "Fiskalni pisač",
-          web: "Ispis sustava",
+          web: "Ispis putem sustava",
         },
       },
       printing: {
@@ -1408,7 +1408,7 @@ export const hr: Table = {
             bold: "Podebljano",
             deadlineLabel: "Oznaka „Zakazano”",
             displayedInformation: "Podaci na ispisu",
-            fulfillmentTime: "Vrijeme isporuke",
+            fulfillmentTime: "Predviđeno vrijeme",
             noRemovedInformation: "Ništa nije uklonjeno",
             printoutPreview: "Pregled ispisa",
             removedInformation: "Uklonjeno",
@@ -1434,7 +1434,7 @@ export const hr: Table = {
             discounts: "Dodatni popusti",
             externalOrderId: "Izvor i broj iz integracije",
             fulfillmentMethod: "Vrsta narudžbe",
-            fulfillmentTime: "Vrijeme isporuke",
+            fulfillmentTime: "Predviđeno vrijeme",
             generatedCoupons: "Kuponi",
             items: "Jela i kategorije",
             orderId: "ID narudžbe",
@@ -1467,7 +1467,7 @@ export const hr: Table = {
           pizzaPart1: "Margherita",
           testCustomerName: "Ivan Horvat",
           testDiscount1Name: "Postotni popust na pizzu",
-          testDiscount2Name: "Popust u iznosu na narudžbu",
+          testDiscount2Name: "Fiksni popust na narudžbu",
           testPromotionName: "Pizza Odiseja 2001",
           testUserNote: "Kod za vrata: dva nula nula jedan, zatim ključ 9000\nPizza neka bude zagorena i hladna.",
           testUserReview:
@@ -1667,8 +1667,8 @@ export const hr: Table = {
         courierPickup: "Preuzima kurir",
       },
       invalidation: {
-        refunded: "Online plaćanje je vraćeno",
-        notRefunded: "Online plaćanje nije vraćeno",
+        refunded: "Online uplata je vraćena",
+        notRefunded: "Online uplata nije vraćena",
       },
       origin: {
         online: "Online",

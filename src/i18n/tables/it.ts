@@ -45,7 +45,7 @@ export const it: Table = {
       completedSnackbar: {
         message: "Consegna %{id} completata.",
       },
-      createdAt: "Creata",
+      createdAt: "Creato",
       customer: "Cliente",
       customerRemarks: "Note del cliente",
       deliveredAt: "Consegnato",
@@ -92,7 +92,7 @@ export const it: Table = {
       drivers: "Fattorini",
       driverSubtitle: "Fattorino",
       menu: {
-        assignedDeliveryJobList: "Assegnati",
+        assignedDeliveryJobList: "Assegnate",
         assignedTrips: "Assegnati",
         awaitingDeliveryJobList: "In attesa",
         awaitingTrips: "In attesa",
@@ -238,7 +238,7 @@ export const it: Table = {
     more: "Altro",
     next: "Avanti",
     no: "No",
-    none: "Nessuna",
+    none: "Nessuna selezione",
     ok: "OK",
     payment: "Pagamento",
     personName: "Nome",
@@ -777,21 +777,21 @@ export const it: Table = {
       },
       deliveryJobList: {
         titles: {
-          assignedDeliveryJobList: "Ordini assegnati",
+          assignedDeliveryJobList: "Consegne assegnate",
           awaitingDeliveryJobList: "Ordini in attesa",
           deliveryJobList: "Consegne",
           inDeliveryDeliveryJobList: "Ordini in consegna",
           notDeliveredDeliveryJobList: "Ordini non consegnati",
-          unassignedDeliveryJobList: "Ordini da assegnare",
+          unassignedDeliveryJobList: "Consegne da assegnare",
         },
       },
       deliveryJobsList: {
         assignToTrip: "Aggiungi a un giro",
-        noAssignedJobs: "Nessun ordine assegnato",
-        noAwaitingJobs: "Nessun ordine in attesa",
+        noAssignedJobs: "Nessuna consegna assegnata",
+        noAwaitingJobs: "Nessuna consegna in attesa",
         noInDeliveryJobs: "Nessun ordine in consegna",
         noNotDeliveredJobs: "Nessun ordine non consegnato",
-        noUnassignedJobs: "Nessun ordine da assegnare",
+        noUnassignedJobs: "Nessuna consegna da assegnare",
       },
       locationTracking: {
         notification: {
@@ -867,14 +867,15 @@ export const it: Table = {
       },
     },
     gusCompanyData: {
-      retrieveDataFailedFillDataManually: "Nessun dato trovato per questo NIP. Inserisci a mano i dati dell'azienda.",
+      retrieveDataFailedFillDataManually:
+        "Nessun dato trovato per questa partita IVA. Inserisci a mano i dati dell'azienda.",
     },
     help: {
       title: "Aiuto",
     },
     incomingOrderDetails: {
       acceptDialog: {
-        fulfillmentTime: "Orario previsto",
+        fulfillmentTime: "Orario richiesto",
       },
       acceptWithTimeDialog: {
         descriptionWithDateTime: "Orario richiesto dal cliente: %{time}",
@@ -882,9 +883,9 @@ export const it: Table = {
       alreadyCancelled: "L'ordine è già stato annullato.",
       alreadyConfirmed: "L'ordine è già stato confermato.",
       archivedMessage: "Ordine spostato in archivio",
-      confirmationFailed: "Ordine non accettato. Riprova.",
+      confirmationFailed: "Operazione non riuscita. Riprova.",
       coupons: {
-        validUntil: "Valido fino al",
+        validUntil: "fino al",
       },
       invalidateDialog: {
         cannotBeUndone: "Non si può tornare indietro!",
@@ -1190,7 +1191,7 @@ export const it: Table = {
         selectDishes: "Scegli i piatti",
         selectedDishesCount: "Selezionati: %{count}",
         settings: {
-          displaySettings: "Informazioni sullo schermo",
+          displaySettings: "Visualizzazione",
           displaySettingsDescription: "Scegli le informazioni da mostrare sullo schermo KDS",
           items: {
             deliveryAddress: {

@@ -150,12 +150,12 @@ export const nl: Table = {
     },
     incomingOrderDetails: {
       acceptDialog: {
-        fulfillmentTime: "Verwachte tijd",
+        fulfillmentTime: "Gewenste tijd",
       },
       alreadyCancelled: "De bestelling is al geannuleerd.",
       alreadyConfirmed: "De bestelling is al bevestigd.",
       archivedMessage: "Bestelling naar het archief verplaatst",
-      confirmationFailed: "Bestelling niet geaccepteerd. Probeer het opnieuw.",
+      confirmationFailed: "Dat is niet gelukt. Probeer het opnieuw.",
       map: "Kaart",
     },
     incomingOrders: {

@@ -16,7 +16,7 @@ export const ro: Table = {
       internalParameterNotSet: "Parametrul intern nu este setat",
       invalidComboChoice: "Alegere greșită în combo",
       invalidModifierItemCount: "Număr greșit de suplimente",
-      invalidModifierItemDuplicateCount: "Prea multe porții din același supliment",
+      invalidModifierItemDuplicateCount: "Număr greșit de porții din același supliment",
       invalidModifierValue: "Supliment greșit",
       invalidParameterValue: "Valoare greșită a parametrului",
       irremovableModifierItem: "Acest supliment nu poate fi scos",
@@ -187,7 +187,7 @@ export const ro: Table = {
     },
   },
   deliveryAddress: {
-    apartmentNumber: "Apartament",
+    apartmentNumber: "Ap.",
     city: "Oraș",
     floor: "Etaj",
     search: {
@@ -403,7 +403,7 @@ export const ro: Table = {
     },
     externalCourier: {
       cancellationFailedContactProvider: "Livrarea nu s-a putut anula, contactează %{courierName}",
-      cancelled: "Curierul extern a fost anulat",
+      cancelled: "Livrarea prin curier extern a fost anulată",
       pickupEstimate2: "Vine curierul %{courierName} (%{time})",
       pickupInThePast: "Curierul %{courierName} ar trebui să fie deja aici",
       pickupNoEstimate: "Vine curierul %{courierName}",
@@ -473,7 +473,7 @@ export const ro: Table = {
   },
   orderPrintout: {
     coupons: {
-      label: "Folosiți codul de mai jos la următoarea comandă",
+      label: "Cupon pentru comanda următoare",
     },
     delivery: "Livrare",
     deliveryZone: "zona %{zoneName}",
@@ -676,7 +676,7 @@ export const ro: Table = {
       item: "Articolul %{item}",
       name: "Denumire",
       pricePerUnit: "Preț unitar",
-      quantity: "Cantitate",
+      quantity: "Cant.",
       value: "Valoare",
       vatE: "E – scutit",
       vatId: "CUI",
@@ -735,11 +735,11 @@ export const ro: Table = {
         info: "Comanda nr. %{id}",
       },
       payment: {
-        card: "Plăți cu cardul",
-        cash: "Plăți în numerar",
-        mixed: "Plăți mixte",
-        online: "Plăți online",
-        other_: "Alte plăți",
+        card: "Plată cu cardul",
+        cash: "Plată în numerar",
+        mixed: "Plată mixtă",
+        online: "Plată online",
+        other_: "Altă plată",
       },
       settlement: {
         card: "Decont plăți cu cardul",
@@ -885,7 +885,7 @@ export const ro: Table = {
       },
       tripDetails: {
         assignDriver: "Alocă un livrator",
-        assignSelf: "Preiau eu cursa",
+        assignSelf: "Preiau eu",
         confirmDialog: {
           content: "Atenție! Sigur vrei să finalizezi cursa?",
           contentNotCompleted:
@@ -925,17 +925,17 @@ export const ro: Table = {
     },
     incomingOrderDetails: {
       acceptDialog: {
-        fulfillmentTime: "Ora estimată",
+        fulfillmentTime: "Ora solicitată",
       },
       acceptWithTimeDialog: {
-        descriptionWithDateTime: "Comandă pentru ora: %{time}",
+        descriptionWithDateTime: "Comandă pentru %{time}",
       },
       alreadyCancelled: "Comanda a fost deja anulată.",
       alreadyConfirmed: "Comanda a fost deja acceptată.",
       archivedMessage: "Comanda a fost mutată în arhivă",
-      confirmationFailed: "Comanda nu s-a putut accepta. Încearcă din nou.",
+      confirmationFailed: "Operațiunea nu a reușit. Încearcă din nou.",
       coupons: {
-        validUntil: "Valabil până la",
+        validUntil: "până la",
       },
       invalidateDialog: {
         cannotBeUndone: "Nu se mai poate reveni!",
@@ -999,7 +999,7 @@ export const ro: Table = {
         ambiguousPhoneNumber:
           "Din păcate nu putem genera un cod SMS, pentru că în sistem sunt mai mulți utilizatori cu acest număr de telefon.\nPentru autentificare, generează un cod în Panoul de administrare.",
         codeSent: "Cod trimis",
-        codeSentToNr: "Codul a fost trimis",
+        codeSentToNr: "Codul a fost trimis la",
         dontHaveCode: "Nu am cod",
         enterAuthCode: "Introdu codul de autentificare",
         haveCode: "Am un cod",
@@ -1071,14 +1071,14 @@ export const ro: Table = {
         delayedDeliveryOutsideOfOrderingHours: "Comandă în afara programului restaurantului",
         fodAlreadyOrderedToAddress: "Reducerea pentru prima comandă a fost deja acordată la această adresă",
         forbiddenOrigin: "Sursa aleasă a comenzii nu este permisă",
-        invalidBlikCode: "Cod Blik greșit",
+        invalidBlikCode: "Cod BLIK greșit",
         invalidCoupon: "Cod de cupon greșit",
         invalidEmail: "Adresă de e-mail greșită",
         invalidFulfillmentTime: "Ora aleasă nu mai este disponibilă",
         invalidPhoneNumber: "Număr de telefon greșit",
         invalidQuantity: "Cantitate greșită: %{i}",
         invalidUser: "Datele utilizatorului sunt greșite. Ieși din cont și intră din nou.",
-        invalidVatId: "Cod CUI greșit",
+        invalidVatId: "CUI greșit",
         localeNotEnabled: "Limba este dezactivată",
         negativeTip: "Bacșișul nu poate fi negativ",
         noModifierAvailable: "Niciun supliment nu este disponibil",

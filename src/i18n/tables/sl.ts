@@ -130,7 +130,7 @@ export const sl: Table = {
     },
     report: {
       empty: "Ni dostav",
-      summary: "Povzetek",
+      summary: "Skupaj",
     },
     settlements: {
       transactionDetails: {
@@ -336,7 +336,7 @@ export const sl: Table = {
   },
   notification: {
     phoneCall: {
-      numberOfOrders: "Število naročil:",
+      numberOfOrders: "Število naročil: ",
     },
   },
   order: {
@@ -476,7 +476,7 @@ export const sl: Table = {
     phone: "TELEFON",
     tip: "Napitnina",
     total: "Skupaj",
-    user: "Uporabnik: %{userName}",
+    user: "Sprejel/a: %{userName}",
   },
   print: {
     audibleSignal: "Zvočni signal",
@@ -487,7 +487,7 @@ export const sl: Table = {
       bluetoothLookupFailed: "Iskanje tiskalnika Bluetooth ni uspelo.",
       callService: "Pokličite servis tiskalnika in povejte kodo napake iz odgovora tiskalnika: %{details}",
       connectionError: "Napaka povezave",
-      dayNotClosed: "Števec računov ali faktur (izdanih ali storniranih) ni na nič",
+      dayNotClosed: "Števec računov ali faktur (izdanih ali storniranih) ni na ničli",
       dayReportRequired: "Dnevni zaključek za prejšnji dan ni narejen",
       deviceError: "Tiskalnik se ne odziva",
       deviceIsPrinting: "Naprava tiska",
@@ -665,7 +665,7 @@ export const sl: Table = {
       printedTwice: "Pozor: račun za to naročilo je natisnjen dvakrat. Stornirajte račun.",
       printingAnotherReceipt: "Tiskalnik tiska drug račun",
       settingsError: "Napaka v nastavitvah",
-      verifyWithServerFailed: "Tiskanje računa na strežniku ni potrjeno.",
+      verifyWithServerFailed: "Strežnik ni potrdil tiskanja računa.",
       wkfAppNotConfiguredProperly: "Aplikacija WKF ni pravilno nastavljena",
       wkfExpectedResponseFieldEscPdfNotThereDailyReportIssued:
         "Napaka WKF: v odgovoru ni polja esc50/esc80/pdf, dnevnega zaključka ni mogoče natisniti, čeprav je v WKF izdan.",
@@ -896,7 +896,7 @@ export const sl: Table = {
       archivedMessage: "Naročilo je premaknjeno v arhiv",
       confirmationFailed: "Naročilo ni bilo sprejeto. Poskusite znova.",
       coupons: {
-        validUntil: "Velja do",
+        validUntil: "velja do",
       },
       invalidateDialog: {
         cannotBeUndone: "Tega ni mogoče razveljaviti!",
@@ -1348,7 +1348,7 @@ export const sl: Table = {
           pizzaPart1: "Margherita",
           testCustomerName: "Janez Novak",
           testDiscount1Name: "Odstotni popust na pizzo",
-          testDiscount2Name: "Popust v znesku na naročilo",
+          testDiscount2Name: "Fiksni popust na naročilo",
           testPromotionName: "Akcija Pizza Odiseja 2001",
           testUserNote: "Koda za vrata: dva nič nič ena, nato ključ 9000\nPizza naj bo zažgana in hladna.",
           testUserReview:
