@@ -1,5 +1,5 @@
 import "./invoices.css";
-import { text } from "../../fennic/dom/builder.ts";
+import { el, text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { attr, withClass } from "../../fennic/dom/props.ts";
 import { combine } from "../../fennic/dynamic.ts";
@@ -32,7 +32,7 @@ import type { CompanyDataInput, CompanyDataState } from "./companyDataState.ts";
 function companyDataSummary({ name, street, streetNumber, apartmentNumber, postcode, city }: BuyerDetails): void {
   const apartment = isFilled(apartmentNumber) ? `/ ${apartmentNumber}` : apartmentNumber;
   plainDiv([withClass("invoice-buyer__summary")], () => {
-    text(name);
+    el("strong", [], () => text(name));
     lineBreak();
     text([street, streetNumber, apartment].join(" "));
     lineBreak();

@@ -37,10 +37,12 @@ interface Surroundings {
   readonly mode?: EditInvoiceEnv["mode"];
   /** The live data have it from the beginning. */
   readonly held?: OrderInfo | "later";
+  /** The live data never have it, and nothing is printed here. */
+  readonly isOld?: boolean;
   readonly stored?: Invoice;
 }
 /** The page of one order. The backend issues invoices; tests make it do otherwise. */
-function open({ mode = "CreateInvoice", held = order(), stored }: Surroundings = {}) {
+function open({ mode = "CreateInvoice", held = order(), isOld = false, stored }: Surroundings = {}) {
   const live = newRef<OrderInfo | undefined>(held === "later" ? undefined : held);
   let kept = stored;
   const success = { ok: true, value: { ok: true, value: { document: { document: printout } } } } as const;
@@ -62,14 +64,21 @@ function open({ mode = "CreateInvoice", held = order(), stored }: Surroundings =
       createInvoice,
       editInvoice,
       getInvoiceCompanyData,
+      getOrderDetails: async () => ({ ok: true, value: { order: order(kept && { invoiceInfo }) } }),
       url: "",
       requestHeaders: [],
       fetch: async () => new Response(JSON.stringify(company)),
     },
     networkError: told,
     now: () => UTCTime("2025-03-10T12:00Z"),
-    orderStore: { order: () => live.dynamic, orderWithFallback: () => live.dynamic, syncNow: async () => {} },
-    print: { mPrintInvoiceD: () => constDyn((invoice: TitledDocument) => void printed.push(invoice)) },
+    orderStore: {
+      order: () => (isOld ? constDyn(undefined) : live.dynamic),
+      orderWithFallback: () => live.dynamic,
+      syncNow: async () => {},
+    },
+    print: {
+      mPrintInvoiceD: () => constDyn(isOld ? undefined : (invoice: TitledDocument) => void printed.push(invoice)),
+    },
     showMessage: told,
   });
   const { id: orderId, restaurantId } = order();
@@ -170,6 +179,23 @@ test("an invoice that seemed to fail is known by the live data: once they show i
   live.write(order({ invoiceInfo }));
   await vi.waitFor(() => expect([exit.mock.calls.length, printed.length]).toEqual([1, 1]));
   expect(createInvoice).toHaveBeenCalledOnce();
+});
+
+test("an old order's invoice that seemed to fail is found again, also where none is printed", async () => {
+  const { createInvoice, exit, getInvoiceCompanyData, told } = open({ isOld: true });
+  const issue = createInvoice.getMockImplementation()!;
+  createInvoice.mockImplementation(async (...call) => {
+    await issue(...call);
+    return { ok: false, error: "lost" };
+  });
+  for (const error of ["offline", "still offline"]) getInvoiceCompanyData.mockResolvedValueOnce({ ok: false, error });
+  for (const error of ["lost", "still offline"]) {
+    await press();
+    await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith(`Failed to issue invoice: ${error}`));
+  }
+  await press();
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce());
+  expect([createInvoice.mock.calls.length, told.mock.calls.length]).toEqual([1, 2]);
 });
 
 test("the backend's reasons are shown; an invoice from elsewhere isn't issued again", async () => {

@@ -102,22 +102,25 @@ function invoiceRequest(
   );
 }
 
-async function sendInvoice(
-  env: SubmitInvoiceEnv,
-  owedInvoices: OwedInvoices,
-  entry: InvoiceEntry,
-  signal: AbortSignal,
-): Promise<Outcome> {
-  const { backend, mode, orderId, orderStore, print, restaurantId } = env;
+const notFromHere = { ok: true, value: undefined } as const;
+interface SendingEnv extends SubmitInvoiceEnv {
+  readonly owedInvoices: OwedInvoices;
+  /** The last try here seemed to fail, and may have made an invoice. */
+  readonly isRetry: boolean;
+}
+async function sendInvoice(env: SendingEnv, entry: InvoiceEntry, signal: AbortSignal): Promise<Outcome> {
+  const { backend, isRetry, mode, orderId, orderStore, owedInvoices, print, restaurantId } = env;
   const owedId = `${orderId}`;
   const order = await currentOrder(env, signal);
   if (!order.ok) return failure(issueFailed(order.error));
   const isNew = order.value.invoiceInfo === undefined;
   const request = invoiceRequest(env, order.value, entry);
   if (!isNew && mode === "CreateInvoice") {
-    const wasTried = request && owedInvoices.find(owedId); // here, and seemed to fail
-    const own = wasTried && (await sentInvoice(env, { isNew: true, request, restaurantId }, signal));
-    return own?.ok && own.value ? issued(own.value) : failure(translateText("invoice.message.invoiceCannotBeReissued"));
+    const wasTried = isRetry || owedInvoices.find(owedId) !== undefined;
+    const own =
+      request && wasTried ? await sentInvoice(env, { isNew: true, request, restaurantId }, signal) : notFromHere;
+    if (!own.ok) return failure(issueFailed(own.error), { isUnclear: true });
+    return own.value ? issued(own.value) : failure(translateText("invoice.message.invoiceCannotBeReissued"));
   }
   if (!request) return failure(translateText("invoice.error.issueFailed"));
 
@@ -142,7 +145,8 @@ export function submitInvoice(env: SubmitInvoiceEnv): Call<InvoiceEntry> {
   let isUnclear = false;
   const call = newCall<InvoiceEntry, Partial<CreateInvoiceSuccess>, Failure>(
     async (entry, signal) => {
-      const send = (inTurn: AbortSignal): Promise<Outcome> => sendInvoice(env, owedInvoices, entry, inTurn);
+      const sending = { ...env, owedInvoices, isRetry: isUnclear };
+      const send = (inTurn: AbortSignal): Promise<Outcome> => sendInvoice(sending, entry, inTurn);
       const outcome = await inWindowTurn(`invoice:${orderId}`, send, signal);
       isUnclear = !outcome.ok && outcome.error.isUnclear === true;
       return outcome;

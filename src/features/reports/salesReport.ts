@@ -13,7 +13,7 @@ const usualOrigins = (["Online", "IosApp", "AndroidApp", "Phone", "Bar", "QrWait
 const usualMethods: readonly PaymentMethod[] = ["Cash", "Card", "Online", "BankTransfer"];
 
 /** The usual origins and payment methods are there without sales, too. */
-export function salesReportAxes({ activeOrigins, sales }: GetSalesReportDataForDateResponse) {
+function salesReportAxes({ activeOrigins, sales }: GetSalesReportDataForDateResponse) {
   const keys = [...sales.keys()];
   const origins = keys.map(({ orderOrigin }) => orderOrigin);
   const methods = keys.map(({ paymentMethod }) => paymentMethod);

@@ -31,7 +31,7 @@ export const settlementAmounts = (summary: StaffTransactionSummary): NamedAmount
 
 // One transaction
 
-export const isNonZeroMoney = (amount: Money): boolean => amount !== 0;
+const isNonZeroMoney = (amount: Money): boolean => amount !== 0;
 
 function meansOf({ amountCard, amountCash }: Amounts): "card" | "cash" | "mixed" | undefined {
   if (isNonZeroMoney(amountCash)) return isNonZeroMoney(amountCard) ? "mixed" : "cash";

@@ -176,7 +176,7 @@ export const sk: Table = {
       selectAddress: "Vyberte adresu",
     },
     street: "Ulica",
-    streetNumber: "Číslo domu",
+    streetNumber: "Č. domu",
     validation: {
       invalidAddress: "Adresa sa nenašla.",
       locationDataMissing: "Poloha tejto adresy nie je známa",
@@ -432,7 +432,7 @@ export const sk: Table = {
         "Skontrolujte, či je tlačiareň zapnutá a či sú port a IP adresa správne. Tlačiareň musí byť v rovnakej sieti ako Ventarro.",
       checkPrinterOn: "Skontrolujte, či je zariadenie zapnuté a pripojené k sieti",
       everythingIsFine: "Pripojenie k zariadeniu funguje",
-      noPaper: "Došiel papier – doplňte ho",
+      noPaper: "Minul sa papier – doplňte ho",
     },
     progress: {
       connected: "Pripojené k tlačiarni",
@@ -576,7 +576,7 @@ export const sk: Table = {
     },
     delivery: {
       jobsLimitExceeded:
-        "Vidíte len 200 najnovších čakajúcich donášok (priradených aj nepriradených). Ďalšie sa zobrazia, keď ich vybavíte.",
+        "Vidíte len 200 najnovších čakajúcich donášok (priradených aj nepriradených). Keď ich vybavíte, zobrazia sa ďalšie.",
       dashboard: {
         incomingOrders: "Online objednávky",
         incomingOrdersWarning: "%{numberOfOrders} dlhšie ako %{time}",
@@ -933,7 +933,7 @@ export const sk: Table = {
           testCustomerName: "Ján Novák",
           testDiscount1Name: "Percentuálna zľava na pizzu",
           testDiscount2Name: "Pevná zľava na objednávku",
-          testPromotionName: "Akcia Pizza odysea 2001",
+          testPromotionName: "Pizza odysea 2001",
           testUserNote: "Kód od dverí: dva nula nula jeden, potom kľúč 9000\nPizza má byť spálená a studená.",
           testUserReview: "Táto pizzeria ide s dobou. Ako zákazník si môžete objednať z notebooku, tabletu aj mobilu.",
           waiterName: "Peter Kováč",
