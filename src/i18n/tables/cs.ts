@@ -880,7 +880,7 @@ export const cs: Table = {
           testCustomerName: "Jan Novák",
           testDiscount1Name: "Procentní sleva na pizzu",
           testDiscount2Name: "Pevná sleva na objednávku",
-          testPromotionName: "Akce Pizza odysea 2001",
+          testPromotionName: "Pizza odysea 2001",
           testUserNote: "Kód u dveří: dva nula nula jedna, pak klíč 9000\nPizza má být spálená a studená.",
           testUserReview: "Tahle pizzerie jde s dobou. Jako zákazník můžete objednávat z notebooku, tabletu i mobilu.",
           waiterName: "Petr Svoboda",
