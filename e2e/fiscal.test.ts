@@ -68,6 +68,7 @@ test.each([
   await chooseDevice(page, family, name);
   await field(page, "Settings.Fiscalization.testConnection").click();
   await dialog(page).getByText("Device connection is fine").waitFor();
+  if (name !== "elzab") await strip(name).locator("h3", { hasText: "Beep" }).waitFor();
   await dialog(page).getByText("Close").click();
   await field(page, "Settings.Fiscalization.cashDrawer").click();
   await dialog(page).getByText("After clicking on the button").click();

@@ -47,6 +47,12 @@ const discountOf = (kind: string, value: string, name: string): PaperDiscount =>
   value: kind === "t" ? amount(value) : additiveNegate(amount(value)),
 });
 
+/** Refuses a discount of nothing, and one that leaves nothing of the amount. */
+function discountRefusal({ value }: PaperDiscount, whole: Money): string {
+  if (value === 0) return "437";
+  return value >= whole ? "435" : "";
+}
+
 function placed(size: string, left: string, place: string | undefined, right: string | undefined): string {
   const width = size === "B" || size === "D" ? 21 : 42;
   if (right !== undefined) return left + right.padStart(width - left.length);
@@ -74,13 +80,17 @@ function commands(): { readonly [name: string]: Command } {
           discount: kind === undefined ? undefined : discountOf(kind, value!, reason!),
         };
         if (!isLineRight(line)) return "464";
-        works.change((receipt) => ({ lines: [...receipt.lines, line] }));
-        return "";
+        const refusal = line.discount ? discountRefusal(line.discount, line.total) : "";
+        if (refusal === "") works.change((receipt) => ({ lines: [...receipt.lines, line] }));
+        return refusal;
       },
     ),
-    LDS: command("open", `${group}IA${discount}`, ([kind, value, reason], works) =>
-      works.change(({ discounts }) => ({ discounts: [...discounts, discountOf(kind!, value!, reason!)] })),
-    ),
+    LDS: command("open", `${group}IA${discount}`, ([kind, value, reason], works) => {
+      const given = discountOf(kind!, value!, reason!);
+      const refusal = discountRefusal(given, receiptSum(works.receipt!));
+      if (refusal === "") works.change(({ discounts }) => ({ discounts: [...discounts, given] }));
+      return refusal;
+    }),
     LBP: command("open", `${group}KA(\\d+)${record}B${text}${record}C${money}`, ([, name, paid], works) =>
       works.change(({ payments }) => ({ payments: [...payments, { name: name!, amount: amount(paid!) }] })),
     ),

@@ -53,7 +53,7 @@ export type FiscalPrintout = (
   | { readonly tag: "Text"; readonly lines: readonly string[] }
   /** The sums since the last one. `day` is the one asked for, if any. */
   | { readonly tag: "DailyReport"; readonly day: string | undefined; readonly receipts: number; readonly sums: VatSums }
-  | { readonly tag: "Drawer" }
+  | { readonly tag: "Drawer" | "Beep" }
 ) & {
   /** What went over the line meanwhile. */
   readonly frames: readonly string[];

@@ -78,6 +78,8 @@ function printoutHtml(printout: FiscalPrintout): string {
       return paperHtml(dailyReportRows(printout.receipts, printout.sums, printout.day), false);
     case "Drawer":
       return "<h3>Drawer opened</h3>";
+    case "Beep":
+      return "<h3>Beep</h3>";
   }
 }
 const unfolding = (html: string, frames: readonly string[]): string =>

@@ -115,6 +115,9 @@ export class FiscalWorks {
   openDrawer(): void {
     this.#print({ tag: "Drawer" });
   }
+  beep(): void {
+    this.#print({ tag: "Beep" });
+  }
   #print(printout: Unframed<FiscalPrintout>): void {
     putOnPaper(this.#world, this.#name, { ...printout, frames: this.#memory.frames });
   }

@@ -112,6 +112,7 @@ const answers: {
     packet(`<dle_pl online="tak" brak_papieru="${yesNo(device.strike("noPaper"))}" blad_urzadzenia="nie"/>`),
   info_urzadzenie: () => packet('<info_urzadzenie nazwa_urzadzenia="Simulated Novitus" wersja="1.0"/>'),
   sterowanie({ attributes }, works, device) {
+    if (attributes["akcja"] === "dzwiek") works.beep();
     if (attributes["akcja"] === "szuflada" && !device.strike("noDrawer")) works.openDrawer();
   },
   raport: ({ attributes }, works) => works.printDailyReport(attributes["data"]),

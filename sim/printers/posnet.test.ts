@@ -20,6 +20,8 @@ test.each<readonly [what: string, refusal: string, commands: readonly Command[]]
   ["a wrong sum of a line", "ERR_TR_FLD_TOTAL", [start, ["trline", { ...soup, wa: 2001 }]]],
   ["the unused VAT class", "ERR_TR_FLD_VAT", [start, ["trline", { ...soup, vt: 6 }]]],
   ["a VAT id with letters", "ERR_TIN_LENGTH", [start, line, ["trnipset", { ni: "PL12345678" }]]],
+  ["a discount of nothing", "ERR_TR_DISCNT_ZERO", [start, ["trline", { ...soup, rd: 1, rn: "Gość", rw: 0 }]]],
+  ["a free line", "ERR_TR_DISCNT_AFTER_NEGATIVE", [start, ["trline", { ...soup, rd: 1, rn: "Gość", rw: 2000 }]]],
   ["an empty receipt", "ERR_TR_EMPTY", [start, ["trend", total]]],
   ["too little paid", "ERR_TR_END_PAYMENT", [start, line, ["trpayment", { ty: 0, wa: 1999 }], ["trend", total]]],
   ["a wrong total", "ERR_ENDTOT_VERIFY", [start, line, paid, ["trend", { ...total, to: 1999 }]]],

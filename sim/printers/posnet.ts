@@ -40,6 +40,12 @@ const require = (isRight: boolean, code: number): void => {
   if (!isRight) throw new Refused(code);
 };
 
+/** It must be something, and leave something of the amount. */
+function checkDiscount({ value }: PaperDiscount, amount: Money): void {
+  require(value !== 0, 1984);
+  require(value < amount, 1985);
+}
+
 /** What came with a command, by two letters each. */
 class Fields {
   readonly #values: ReadonlyMap<string, string>;
@@ -112,6 +118,7 @@ function orders(): { readonly [name: string]: Order } {
           discount: fields.has("rd") ? fields.discount("rn") : undefined,
         };
         require(isLineRight(line), 2008);
+        if (line.discount) checkDiscount(line.discount, line.total);
         works.change(({ lines }) => ({ lines: [...lines, line] }));
       },
     },
@@ -119,6 +126,7 @@ function orders(): { readonly [name: string]: Order } {
       phases: ["lines"],
       obey(fields, works) {
         const discount = fields.discount("na");
+        checkDiscount(discount, receiptSum(works.receipt!));
         works.change(({ discounts }) => ({ discounts: [...discounts, discount] }));
       },
     },
@@ -175,7 +183,7 @@ function orders(): { readonly [name: string]: Order } {
       obey: (fields) => void form.push(fields.has("s1") ? fields.text("s1") : "-".repeat(38)),
     },
     formend: { phases: ["no receipt"], obey: (_, works) => works.printText(form) },
-    beep: { obey: () => {} },
+    beep: { obey: (_, works) => works.beep() },
     scnt: { obey: (_, works) => [`bt${works.lastNumber}`] },
     strns: {
       obey: (_, works, device) => [`to${works.receipt !== undefined || device.strike("receiptOpen") ? 1 : 0}`],

@@ -26,7 +26,7 @@ import type {
   ReceiptPaymentKind,
 } from "../../model/fiscal/fiscalReceipt.ts";
 import type { VatRate } from "../../model/menu/vocabulary.ts";
-import { itemsAndDiscountsSum, prepareReceipt } from "./receipt.ts";
+import { itemsAndDiscountsSum, prepareReceipt, receiptVatId } from "./receipt.ts";
 import { fiscalItemNameWithVat } from "./receiptLines.ts";
 
 // A receipt that staff type in, with no order behind it
@@ -158,7 +158,7 @@ export function manualReceipt(entered: ManualReceipt): Validated<(mode: ReceiptD
     discounts,
     total,
     paymentMethod: [{ id: paymentMethod, description: undefined, amount: total }],
-    vatId: vatId.trim() || undefined,
+    vatId: receiptVatId(vatId),
     footerExtra: { orderNumber: undefined, info: footerExtra.split("\n") },
   });
 }

@@ -17,9 +17,10 @@ const refusalOf = (fields: JsonObject): unknown => {
   return receipt.ok ? undefined : receipt.error;
 };
 
+const isFree = (line: string): boolean => /= (\S+) - \1 /.test(line); // which invoices show, but no device takes
 test.each(soldOrders)("receipt lines: $title", ({ order, lines }) => {
   const delivery = order.fulfillmentMethod.tag === "Delivery" ? ["Dostawa.E 1 x 7.99 = 7.99"] : [];
-  expect(receiptOf(order).items.map(showLine)).toEqual([...lines, ...delivery]);
+  expect(receiptOf(order).items.map(showLine)).toEqual([...lines.filter((line) => !isFree(line)), ...delivery]);
   // For a device that knows only the lines' discounts.
   const { items, total } = receiptOf(order, "DistributeReceiptDiscounts");
   expect(additiveSum(items.map((line) => sub(line.total, line.discount!.value)))).toBe(total);
@@ -76,6 +77,14 @@ test("below the receipt stand the order's number and the tip, which is no part o
     "Dostawa.E 1 x 3.00 = 3.00",
   ]);
   expect(receiptOf(orderWith({ items, total: 100 })).footerExtra.info).toEqual([]);
+});
+
+test.each([
+  ["676-249-99-99", "6762499999"],
+  ["676 249 99 99 ", "6762499999"],
+  ["", undefined],
+])("the VAT id %j is printed as %s", (vatId, printed) => {
+  expect(receiptOf(orderWith({ items, total: 100, vatId })).vatId).toBe(printed);
 });
 
 test("what can't be sold is refused with its reason", () => {

@@ -13,7 +13,7 @@ import type { VatRate } from "../../model/menu/vocabulary.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { orderDeliveryPrice } from "../../model/orders/orderQuestions.ts";
 import type { PaymentMethod } from "../../model/orders/payment.ts";
-import { prepareReceipt } from "./receipt.ts";
+import { isSold, prepareReceipt, receiptVatId } from "./receipt.ts";
 import { fiscalItemNameWithVat, receiptLinesOfOrder } from "./receiptLines.ts";
 
 type Payment = FiscalReceipt["paymentMethod"][number];
@@ -77,11 +77,12 @@ export function receiptOfOrder(
     formatMoneyWithCode(order.currency, tip),
   ];
   return prepareReceipt({
-    items: [...lines.value, ...deliveryLine(deliveryVatRate, order)],
-    discounts: order.discounts.map(({ name, value }) => ({ name, value })),
+    items: [...lines.value.filter(isSold), ...deliveryLine(deliveryVatRate, order)],
+    // A discount of nothing is refused too.
+    discounts: order.discounts.flatMap(({ name, value }) => (value === 0 ? [] : [{ name, value }])),
     total,
     paymentMethod: paymentsOf(order, total, tip),
-    vatId: order.vatId,
+    vatId: receiptVatId(order.vatId),
     footerExtra: {
       orderNumber: `Korvane ${order.id}`,
       info: tip === 0 ? [] : [tipLine.filter(Boolean).join(" ")],

@@ -58,6 +58,7 @@ test.each<readonly [discount: number, items: readonly ReceiptItem[], expected: s
   [0.01, [line(1), line(1)], "- 0.01, - 0.00"],
   [-1, [line(10), line(10), line(10)], "- -0.33, - -0.33, - -0.34"],
   [1, [line(10, { name: "Promo", value: money(2) }), line(10)], "Promo 2.50, - 0.50"],
+  [5, [line(10, { name: "Promo", value: money(8) }), line(10)], "- 3.00"],
 ])("a discount of %d on all is spread over the lines", (discount, items, expected) => {
   const before = items.reduce((sum, { total, discount: own }) => sum + total - (own?.value ?? 0), 0) / 100;
   const result = prepareReceipt(

@@ -11,9 +11,25 @@ export const receiptItem = (item: ReceiptItem): Validated<ReceiptItem> =>
     ? { ok: true, value: item }
     : { ok: false, error: ["Item's total must match item quantity and price"] };
 
+/** Devices refuse a line that its discount makes free. */
+export const isSold = ({ total, discount }: ReceiptItem): boolean => total !== discount?.value;
+
+/** The buyer's VAT id as devices take it: without what people put between its digits. */
+export const receiptVatId = (typed = ""): string | undefined => typed.replace(/[\s-]/g, "") || undefined;
+
 /** What the lines and discounts come to. */
 export const itemsAndDiscountsSum = ({ items, discounts }: Pick<FiscalReceipt, "items" | "discounts">): Money =>
   sub(additiveSum(items.map(({ total, discount }) => sub(total, discount?.value ?? nothing))), sumOf(discounts));
+
+/** Nothing is sold below zero: what an amount lacks to it comes out of the others, from the first on. */
+export function withoutNegatives(amounts: readonly Money[]): readonly Money[] {
+  let missing = additiveSum(amounts.filter((amount) => amount < 0));
+  return amounts.map((amount) => {
+    const left = amount > 0 ? add(amount, missing) : missing;
+    missing = left < 0 ? left : nothing;
+    return left > 0 ? left : nothing;
+  });
+}
 
 /** Why no device would take the receipt. In Polish, like all that fiscal devices say. */
 function refusalOf(receipt: FiscalReceipt): string | undefined {
@@ -28,21 +44,30 @@ function refusalOf(receipt: FiscalReceipt): string | undefined {
   return undefined;
 }
 
-/** Spreads the receipt's own discounts over its lines by their totals; odd hundredths go to the first lines. */
+/**
+ * Spreads the receipt's own discounts over its lines by their totals; odd hundredths go to the first lines. What is more than a
+ * line costs goes to the others.
+ */
 function distributeDiscounts(receipt: FiscalReceipt): FiscalReceipt {
   const { items } = receipt;
   const discount = sumOf(receipt.discounts);
   const whole = additiveSum(items.map(({ total }) => total));
   const shares = items.map(({ total }) => (whole === 0 ? nothing : scaleMoney(total / whole, discount)));
   const rest = sub(discount, additiveSum(shares));
+  const left = items.map(({ total, discount: own }, i) => {
+    const share = add(shares[i]!, moneyFromHundredths(Math.ceil((rest - i) / items.length)));
+    return sub(total, add(own?.value ?? nothing, share));
+  });
+  const due = withoutNegatives(left);
   return {
     ...receipt,
     discounts: [],
-    items: items.map((item, i) => {
-      const share = add(shares[i]!, moneyFromHundredths(Math.ceil((rest - i) / items.length)));
-      const { name, value } = item.discount ?? { name: "-", value: nothing };
-      return { ...item, discount: { name, value: add(value, share) } };
-    }),
+    items: items
+      .map((item, i) => ({
+        ...item,
+        discount: { name: item.discount?.name ?? "-", value: sub(item.total, due[i]!) },
+      }))
+      .filter(isSold),
   };
 }
 

@@ -7,7 +7,7 @@ import type { VatRate } from "../../model/menu/vocabulary.ts";
 import type { ItemInfo, ModifierDescription, ModifierItemDescription } from "../../model/orders/item.ts";
 import { orderLines } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
-import { receiptItem } from "./receipt.ts";
+import { receiptItem, withoutNegatives } from "./receipt.ts";
 import { firstCharacters } from "./windows1250.ts";
 
 /** The name as receipts and invoices have it: cut to their limit, with the VAT letter always at its end. */
@@ -43,14 +43,10 @@ function extraShares({ description }: ItemInfo): readonly Share[] {
 const nothing = moneyFromHundredths(0);
 const sumOfPrices = (shares: readonly Share[]): Money => additiveSum(shares.map(({ price }) => price));
 
-/** Nothing is sold below zero: a credit, as for an ingredient left out, lowers the other shares from the first on. */
+/** A credit, as for an ingredient left out, lowers the other shares. */
 function withoutCredits(shares: readonly Share[]): readonly Share[] {
-  let credit = sumOfPrices(shares.filter(({ price }) => price < 0));
-  return shares.map((share) => {
-    const left = share.price > 0 ? add(share.price, credit) : credit;
-    credit = left < 0 ? left : nothing;
-    return { ...share, price: left > 0 ? left : nothing };
-  });
+  const prices = withoutNegatives(shares.map(({ price }) => price));
+  return shares.map((share, i) => ({ ...share, price: prices[i]! }));
 }
 
 /** The amounts, with what they lack to their sum given to one of them. */
@@ -61,7 +57,7 @@ const addingUpTo = (sum: Money, amounts: readonly Money[], balancing: number): r
  * The lines that an order's line has on receipts and invoices, one for each share that costs something. Together they have
  * its price and discount to the hundredth: what rounding leaves over goes to the product's own line, or else the last one.
  */
-export function receiptLinesOfOrderItem(item: ItemInfo): Validated<readonly ReceiptItem[]> {
+function receiptLinesOfOrderItem(item: ItemInfo): Validated<readonly ReceiptItem[]> {
   const { name, description, quantity, subtotal, totalDiscount } = item;
   const extras = extraShares(item);
   const ownPrice = sub(item.unitPrice, sumOfPrices(extras));

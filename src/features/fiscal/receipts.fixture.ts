@@ -41,6 +41,14 @@ const further: readonly { readonly title: string; readonly order: OrderInfo }[] 
     order: orderWith({ total: 0.01, paymentMethod: "Online", items: [[itemOf({ price: 0.01 })]] }),
   },
   {
+    title: "a line that is discounted twice, by more than it costs",
+    order: orderWith({
+      total: 7,
+      discounts: [{ name: "Regular", description: "", value: 5 }],
+      items: [[itemOf({ price: 10, discount: 8 }), itemOf({ price: 10 })]],
+    }),
+  },
+  {
     title: "texts with separators of every device, longer than any takes",
     order: orderWith({
       total: 51.49, // 3 x 15.50 + 7.99 - 1.00 - 3.00 + 1.00

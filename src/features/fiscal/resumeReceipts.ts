@@ -7,7 +7,7 @@ import type { Message } from "../../ui/messageBox.ts";
 import { knownReceipt, receiptTurn, storeReceiptInfoOnServer } from "./receiptOnServer.ts";
 import type { OwedReceipts, ReceiptServer } from "./receiptOnServer.ts";
 
-export interface ResumeReceiptsEnv extends ReceiptServer {
+interface ResumeReceiptsEnv extends ReceiptServer {
   readonly owedReceipts: OwedReceipts;
   readonly openMessageBox: (message: Message) => void;
 }

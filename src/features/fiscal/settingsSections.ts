@@ -51,7 +51,7 @@ function connectionText(connection: FiscalConnection | undefined): string {
 }
 
 /** The fiscal device: which one it is, and what can be asked of it here. */
-export function fiscalPrinterSettingsSection(env: FiscalSettingsEnv): void {
+function fiscalPrinterSettingsSection(env: FiscalSettingsEnv): void {
   const { fiscal, fiscalizationSettings, now, tz } = env;
   const connection = fiscalizationSettings.connection.dynamic;
   const isOneOf = (...tags: readonly FiscalConnection["tag"][]) =>
@@ -130,7 +130,7 @@ function cashDrawerTriggerDialog(triggers: Ref<readonly CashDrawerTrigger[]>, cl
 }
 
 /** When the cash drawer opens. */
-export const cashDrawerTriggerSetting = (triggers: Ref<readonly CashDrawerTrigger[]>): void =>
+const cashDrawerTriggerSetting = (triggers: Ref<readonly CashDrawerTrigger[]>): void =>
   settingsSection(translateText("views.settings.section.cashDrawer"), () =>
     settingsNavigationItem({
       id: "Fiscalization.cashDrawer",

@@ -5,7 +5,7 @@ import { encodeWindows1250 } from "../windows1250.ts";
 const [start, end, dataFollows, separator] = ["\x02", "\x03", "\x1c", "\x1d"];
 export const endOfElzabFrame = end;
 
-export interface ElzabFrameHeader {
+interface ElzabFrameHeader {
   /** Counts the commands of a connection. */
   readonly commandId?: number | undefined;
   readonly receiverStatus?: string;
@@ -14,7 +14,7 @@ export interface ElzabFrameHeader {
   readonly dataTransformation?: string;
   readonly directionSender?: { readonly direction: string; readonly sender: string };
 }
-export interface ElzabFrame {
+interface ElzabFrame {
   readonly header: ElzabFrameHeader;
   readonly data: string;
 }

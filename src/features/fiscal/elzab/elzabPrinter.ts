@@ -31,7 +31,7 @@ function readOrRefuse<T>(read: () => T, refusal: (reason: string) => FiscalTaskE
 }
 
 /** Sends a command and gives the data of the reply. */
-export async function elzabExchange(link: ElzabLink, command: string): Promise<string> {
+async function elzabExchange(link: ElzabLink, command: string): Promise<string> {
   const header = { commandId: link.commandCounter, frameNo: 1, maxFrameNo: 1 };
   const frame = encodeElzabFrame({ header, data: command });
   await link.send(frame);

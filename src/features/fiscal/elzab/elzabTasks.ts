@@ -75,7 +75,7 @@ const elzabLastNumber = (link: ElzabLink): Promise<string> =>
   });
 
 /** Gives the receipt's number. */
-export async function elzabPrintReceipt(
+async function elzabPrintReceipt(
   link: ElzabLink,
   receipt: FiscalReceipt,
   { closing, issued }: ReceiptProgress,
@@ -91,7 +91,7 @@ export const elzabOpenCashDrawer = (link: ElzabLink): Promise<void> => elzabComm
 
 export const elzabDailyReport = (link: ElzabLink): Promise<void> => elzabCommand(link, `RRP${group}I1${group}J1`);
 
-export interface ElzabDeviceInfo {
+interface ElzabDeviceInfo {
   readonly modelName: string;
   readonly modelNo: string;
   readonly firmwareVersionName: string;

@@ -140,7 +140,11 @@ test("drawer, daily report and device information", async () => {
     version: "1.0",
   });
   expect(printer.seen).toEqual(["Audible signal", "Downloading data"]);
-  expect(printer.world.paper.novitus).toMatchObject([{ tag: "Drawer" }, { tag: "DailyReport", day: "2024-03-07" }]);
+  expect(printer.world.paper.novitus).toMatchObject([
+    { tag: "Drawer" },
+    { tag: "DailyReport", day: "2024-03-07" },
+    { tag: "Beep" },
+  ]);
 });
 
 test("a printout that isn't fiscal is sent only to a printer with paper", async () => {

@@ -66,12 +66,12 @@ function receiptElements(receipt: FiscalReceipt): readonly XmlElement[] {
 }
 
 /** Gives the receipt's number. The one reply comes when it has been printed. */
-export async function novitusPrintReceipt(link: DeviceLink, receipt: FiscalReceipt): Promise<string> {
+async function novitusPrintReceipt(link: DeviceLink, receipt: FiscalReceipt): Promise<string> {
   const reply = await novitusQuery(link, receiptElements(receipt), 120_000);
   return reply.required("numer");
 }
 
-export async function novitusInTransaction(link: DeviceLink): Promise<boolean> {
+async function novitusInTransaction(link: DeviceLink): Promise<boolean> {
   const reply = await novitusQuery(link, [element("enq_pl")]);
   return reply.required("tryb_transakcji") === "tak";
 }

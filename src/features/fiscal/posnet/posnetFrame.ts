@@ -13,7 +13,7 @@ export interface PosnetCommand<T = void> {
   /** The result in a reply's fields; undefined when the reply can't be used. */
   readonly readReply: (fields: ReadonlyMap<string, string>) => { readonly value: T } | undefined;
 }
-export interface PosnetReply {
+interface PosnetReply {
   readonly command: string;
   readonly fields: ReadonlyMap<string, string>;
 }

@@ -24,7 +24,7 @@ function closingCommands({ total, footerExtra }: FiscalReceipt): readonly Posnet
 }
 
 /** Prints a receipt and gives its number. A refusal cancels it, unless it may have been closed. */
-export async function posnetReceiptTask(
+async function posnetReceiptTask(
   link: DeviceLink,
   receipt: FiscalReceipt,
   { closing, issued }: ReceiptProgress,
@@ -55,7 +55,7 @@ export async function posnetReceiptTask(
 }
 
 const posnetLastNumber = (link: DeviceLink): Promise<string | undefined> => posnetSend(link, commands.scnt);
-export const posnetInTransactionTask = async (link: DeviceLink): Promise<boolean> =>
+const posnetInTransactionTask = async (link: DeviceLink): Promise<boolean> =>
   (await posnetSend(link, commands.strns)) === "1";
 
 export function posnetOpenCashDrawerTask(link: DeviceLink): Promise<void> {
@@ -73,7 +73,7 @@ export function posnetCancelTransactionTask(link: DeviceLink): Promise<void> {
   return posnetSend(link, commands.trcancel);
 }
 
-export interface PosnetDeviceInfo {
+interface PosnetDeviceInfo {
   readonly deviceInfo: { readonly model: string; readonly version: string } | undefined;
   readonly factoryNumber: string | undefined;
   readonly programmedId: string | undefined;
