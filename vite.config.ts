@@ -1,8 +1,10 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { launchOptions } from "./e2e/chromium.ts";
+import { iconFont } from "./scripts/iconFont.ts";
 import { licenses } from "./scripts/licenses.ts";
 import { page } from "./scripts/page.ts";
+import { preloadProgram } from "./scripts/preloadProgram.ts";
 import { simulator } from "./sim/vitePlugin.ts";
 
 const provider = playwright({ launchOptions });
@@ -12,7 +14,7 @@ export default defineConfig(({ mode }) => {
   const inBrowser = `src/**/*.browser.${kind}.ts`;
   return {
     base: "./",
-    plugins: [page(), licenses(), process.env["VITEST"] ? undefined : simulator()],
+    plugins: [page(), iconFont(), preloadProgram(), licenses(), process.env["VITEST"] ? undefined : simulator()],
     build: { target: "es2022", sourcemap: true },
     test: {
       reporters: ["default", "./scripts/summary.js"],

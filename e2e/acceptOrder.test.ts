@@ -45,6 +45,23 @@ test("an order accepted on one terminal leaves the other's list; a refused call 
     expect(await manager.getByRole("button", { name: "Accept" }).count()).toBe(0);
   }));
 
+test.each(["Accept", "Reject"])("on a phone, what has become of the order is in sight: %s", async (name) => {
+  const { openAs, close } = await openTerminal("/simulator");
+  try {
+    const page = await openAs("waiter", { at: "IncomingOrderList", viewport: { width: 360, height: 640 } });
+    await row(page).click();
+    await page.getByRole("button", { name }).click();
+    await dialog(page).locator("[testid=acceptConfirm], [testid=rejectConfirm]").first().click();
+    const status = page.getByRole("row", { name: /^Status/ });
+    await status.waitFor();
+    await dialog(page).waitFor({ state: "detached" });
+    const { y, height } = (await status.boundingBox())!;
+    expect([y > 56, y + height < 640]).toEqual([true, true]);
+  } finally {
+    await close();
+  }
+});
+
 test("of two who accept at the same moment, the second is told who was first", () =>
   twoTerminals(async (manager, waiter, world) => {
     addRule(world, { on: "confirmOrder", times: 1, delay: 500, staff: "manager" });

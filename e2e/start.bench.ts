@@ -23,10 +23,17 @@ async function start(): Promise<{ readonly milliseconds: number; readonly script
   return (await found.jsonValue())!;
 }
 
-test("seconds until the first screen shows its orders", async ({ task }) => {
+async function medianSeconds(prepare = async (): Promise<unknown> => undefined): Promise<number> {
   const times: number[] = [];
-  for (let i = 0; i < 7; i++) times.push((await start()).milliseconds);
-  const median = times.sort((a, b) => a - b)[3]! / 1000;
+  for (let i = 0; i < 7; i++) {
+    await prepare();
+    times.push((await start()).milliseconds);
+  }
+  return times.sort((a, b) => a - b)[3]! / 1000;
+}
+
+test("seconds until the first screen shows its orders", async ({ task }) => {
+  const median = await medianSeconds();
   task.meta.figure = median.toFixed(2);
   expect(median).toBeLessThan(1);
 });
@@ -38,3 +45,14 @@ test("compressed kB of script before the first screen", async ({ task }) => {
   task.meta.figure = total.toFixed(0);
   expect(total).toBeLessThan(300);
 });
+
+test("seconds on a cheap phone with a slow mobile network, for the first time", async ({ task }) => {
+  const session = await terminal.page.context().newCDPSession(terminal.page);
+  const bytesPerSecond = { downloadThroughput: 200_000, uploadThroughput: 90_000 };
+  await session.send("Network.enable");
+  await session.send("Network.emulateNetworkConditions", { offline: false, latency: 150, ...bytesPerSecond });
+  await session.send("Emulation.setCPUThrottlingRate", { rate: 4 });
+  const median = await medianSeconds(() => session.send("Network.clearBrowserCache"));
+  task.meta.figure = median.toFixed(2);
+  expect(median).toBeLessThan(4);
+}, 90_000);

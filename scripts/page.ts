@@ -1,5 +1,7 @@
 import { execFileSync } from "node:child_process";
+import { createHash } from "node:crypto";
 import type { HtmlTagDescriptor, Plugin } from "vite";
+import { pageStyle } from "../src/features/printing/render/pageStyle.ts";
 import { deployment } from "../src/model/deployment.ts";
 import type { Deployment } from "../src/model/deployment.ts";
 
@@ -32,15 +34,20 @@ const sdkOrigins = {
   script: ["https://www.googletagmanager.com"],
 };
 
-/** Lets the page reach its own origin and the services of this deployment, nothing else. */
-export function contentSecurityPolicy({ furtherOrigins: further, ...d }: Deployment): string {
+const printoutSheet = `'sha256-${createHash("sha256").update(pageStyle).digest("base64")}'`;
+
+/**
+ * Lets the page reach its own origin and the services of this deployment, nothing else. Only the development server and a
+ * survey write sheets of their own into the page.
+ */
+export function contentSecurityPolicy({ furtherOrigins: further, ...d }: Deployment, isDevelopment: boolean): string {
   const sdk = d.firebase ? sdkOrigins : { connect: [], script: [] };
   const scripts = origins(d.analyticsScriptUrl, d.sessionRecorderScriptUrl, d.surveyScriptUrl);
   const images = [...origins(d.defaultImagePrefix, d.makerSiteUrl), ...further.image];
   const policy = {
     "default-src": [],
     "script-src": [...scripts, ...sdk.script, ...further.script],
-    "style-src": ["'unsafe-inline'"],
+    "style-src": [isDevelopment || d.surveyScriptUrl !== "" ? "'unsafe-inline'" : printoutSheet],
     "connect-src": [
       ...withSockets(origins(d.defaultBackendUrl, ...d.alternativeBackendUrls)),
       ...origins(d.alertUrl, d.cmsUrl, d.crashReportsDsn, d.mapStyleUrl, d.liveOrdersApiUrl, d.liveOrdersWebsocketUrl),
@@ -53,22 +60,21 @@ export function contentSecurityPolicy({ furtherOrigins: further, ...d }: Deploym
     "font-src": ["data:", "blob:", "content:", ...images],
     "worker-src": ["blob:"],
   };
-  return Object.entries(policy)
-    .map(([kind, sources]) => [kind, "'self'", ...new Set(sources)].join(" "))
-    .join("; ");
+  const reachable = Object.entries(policy).map(([kind, sources]) => [kind, "'self'", ...new Set(sources)].join(" "));
+  return [...reachable, "style-src-attr 'unsafe-inline'", "base-uri 'none'", "form-action 'none'"].join("; ");
 }
 
 /** Puts the version into the page's title, and the policy and the phone app's own script into the page. */
 export function page(): Plugin {
-  const policy = `<meta http-equiv="Content-Security-Policy" content="${contentSecurityPolicy(deployment)}" />`;
   const isPhone = build.platform === "Android" || build.platform === "IOS";
   const bridge: HtmlTagDescriptor = { tag: "script", attrs: { src: "phone-bridge.js" }, injectTo: "body-prepend" };
   return {
     name: "page",
     config: () => ({ define: { __BUILD__: JSON.stringify(build) } }),
-    transformIndexHtml: (html) => ({
-      html: html.replace(/<title>(Korvane .*)<\/title>/, `${policy}\n    <title>$1 ${build.appVersion}</title>`),
-      tags: isPhone ? [bridge] : [],
-    }),
+    transformIndexHtml(html, { server }) {
+      const policy = contentSecurityPolicy(deployment, server !== undefined);
+      const head = `<meta http-equiv="Content-Security-Policy" content="${policy}" />\n    <title>$1 ${build.appVersion}</title>`;
+      return { html: html.replace(/<title>(Korvane .*)<\/title>/, head), tags: isPhone ? [bridge] : [] };
+    },
   };
 }

@@ -3,6 +3,14 @@ import "./device/sessionId.ts";
 import "./device/consoleLog.ts";
 import "./device/pageConfig.ts";
 import "./device/pageSnippets.ts";
-import { programEntry } from "./shell/programEntry.ts";
+import { startTask } from "./core/task.ts";
+import { currentLocaleCode } from "./i18n/locale.ts";
+import { loadTexts } from "./i18n/texts.ts";
+import "./ui/styles.css";
+import "./shell/shell.css";
 
-programEntry();
+void loadTexts(currentLocaleCode()); // on their way while the program is: it waits for both
+startTask(async () => {
+  const { programEntry } = await import("./shell/programEntry.ts");
+  programEntry();
+});

@@ -1,11 +1,12 @@
 import { getClient } from "@sentry/browser";
 import { afterEach, expect, test, vi } from "vitest";
 import type { AppConfig } from "./appConfig.ts";
+import { withoutQueries } from "./crashReportSdk.ts";
 import {
   acceptableTags,
   captureUserReportedErrorMessage,
+  loadCrashReports,
   startCrashReporting,
-  withoutQueries,
 } from "./crashReports.ts";
 import { idleDevice } from "./mobileDevice.ts";
 import type { MobileDevice } from "./mobileDevice.ts";
@@ -54,6 +55,7 @@ test("Nothing is reported during development; afterwards a report carries messag
   expect(told).toHaveBeenCalledOnce();
 
   startCrashReporting(device, config);
+  await loadCrashReports();
   const sent: unknown[] = [];
   getClient()!.on("beforeEnvelope", (envelope: unknown) => void sent.push(envelope));
   captureUserReportedErrorMessage("No paper", "the log", { count: 5, place: "kitchen" });

@@ -1,19 +1,7 @@
-import {
-  browserApiErrorsIntegration,
-  captureMessage,
-  dedupeIntegration,
-  eventFiltersIntegration,
-  getClient,
-  globalHandlersIntegration,
-  init,
-  linkedErrorsIntegration,
-  setTag,
-  withScope,
-} from "@sentry/browser";
-import type { ErrorEvent } from "@sentry/browser";
 import { compareValues } from "../core/schema.ts";
 import type { Json } from "../core/schema.ts";
 import type { AppConfig } from "./appConfig.ts";
+import type { CrashReportSettings } from "./crashReportSdk.ts";
 import type { MobileDevice } from "./mobileDevice.ts";
 import { sessionId } from "./sessionId.ts";
 
@@ -33,20 +21,46 @@ export function acceptableTags(tags: CrashReportTags): readonly (readonly [name:
     .filter(([name, value]) => /^[a-zA-Z0-9_.:-]+$/.test(name) && /^[^\n]+$/.test(value));
 }
 
-/** Adds to the tags of all further reports. */
-export function setCrashReportTags(tags: CrashReportTags): void {
-  for (const [name, value] of acceptableTags(tags)) setTag(name, value);
+type Sdk = typeof import("./crashReportSdk.ts");
+/** Absent where nothing is reported. */
+let service: CrashReportSettings | undefined;
+let sdk: Sdk | undefined;
+/** What is to be told as soon as the SDK is here. */
+const waiting: ((sdk: Sdk) => void)[] = [];
+const maxWaiting = 100;
+
+function tell(report: (sdk: Sdk) => void): void {
+  if (sdk) report(sdk);
+  else if (service && waiting.length < maxWaiting) waiting.push(report);
 }
 
-/** Addresses can carry login codes and tokens behind "?" and "#". */
-export function withoutQueries(event: ErrorEvent): ErrorEvent {
-  for (const { stacktrace } of event.exception?.values ?? []) {
-    for (const frame of stacktrace?.frames ?? []) {
-      if (frame.filename !== undefined) frame.filename = frame.filename.replace(/[?#].*/s, "");
-    }
-  }
-  return event;
+/** Adds to the tags of all further reports. */
+export function setCrashReportTags(tags: CrashReportTags): void {
+  for (const [name, value] of acceptableTags(tags)) tell(({ setTag }) => setTag(name, value));
 }
+
+/** Fetches the SDK, without which the first screen comes sooner. */
+export async function loadCrashReports(): Promise<void> {
+  if (service && !sdk) start(await import("./crashReportSdk.ts"), service);
+}
+function start(loaded: Sdk, settings: CrashReportSettings): void {
+  if (sdk) return; // it was asked for twice
+  sdk = loaded;
+  removeEventListener("error", noteError);
+  removeEventListener("unhandledrejection", noteRejection);
+  sdk.start(settings);
+  for (const report of waiting.splice(0)) report(sdk);
+}
+
+/** Whoever has something to report doesn't wait for the SDK. If it can't be fetched, the next report tries again. */
+function reportSoon(report: (sdk: Sdk) => void): void {
+  tell(report);
+  loadCrashReports().catch(() => {});
+}
+const noteError = ({ error, message }: ErrorEvent): void =>
+  reportSoon(({ reportUncaught }) => reportUncaught((error as unknown) ?? message));
+const noteRejection = ({ reason }: PromiseRejectionEvent): void =>
+  reportSoon(({ reportUncaught }) => reportUncaught(reason));
 
 function startTags(device: MobileDevice, config: AppConfig): CrashReportTags {
   const info = device.getDeviceInfo();
@@ -69,21 +83,9 @@ export function startCrashReporting(device: MobileDevice, config: AppConfig): vo
   const dsn = page.config?.crashReportsDsn;
   if (environment === "development" || environment === "test" || !dsn) return;
   console.log(`Starting crash reports: environment ${environment}, release ${release}`);
-  init({
-    dsn,
-    environment,
-    release,
-    // Without the default ones that add the page's address, requests and clicks to each report.
-    defaultIntegrations: false,
-    integrations: [
-      eventFiltersIntegration(),
-      browserApiErrorsIntegration(),
-      globalHandlersIntegration(),
-      linkedErrorsIntegration(),
-      dedupeIntegration(),
-    ],
-    beforeSend: withoutQueries,
-  });
+  service = { dsn, environment, release };
+  addEventListener("error", noteError);
+  addEventListener("unhandledrejection", noteRejection);
   setCrashReportTags(startTags(device, config));
 }
 
@@ -93,15 +95,13 @@ export function captureUserReportedErrorMessage(
   attachment: string | undefined,
   tags: { readonly [name: string]: Json },
 ): void {
-  if (getClient() === undefined) {
+  if (!service) {
     console.error("Crash reports are not set up:", message, JSON.stringify(tags));
     return;
   }
-  withScope((scope) => {
-    for (const [name, value] of Object.entries(tags)) {
-      scope.setTag(name, typeof value === "string" ? value : JSON.stringify(value));
-    }
-    if (attachment) scope.addAttachment({ filename: "log.txt", data: attachment, contentType: "text/plain" });
-    captureMessage(message, "error");
-  });
+  const texts = Object.entries(tags).map(([name, value]) => [
+    name,
+    typeof value === "string" ? value : JSON.stringify(value),
+  ]);
+  reportSoon(({ reportMessage }) => reportMessage(message, attachment, Object.fromEntries(texts)));
 }

@@ -7,9 +7,7 @@ import { sessionId } from "../device/sessionId.ts";
 import { renderInBody } from "../fennic/dom/mount.ts";
 import { currentLocaleCode } from "../i18n/locale.ts";
 import { loadTexts } from "../i18n/texts.ts";
-import "../ui/styles.css";
 import { appStart } from "./appStart.ts";
-import "./shell.css";
 
 async function openDeviceTest(device: MobileDevice): Promise<void> {
   const [{ deviceTestPage }] = await Promise.all([import("./deviceTestPage.ts"), loadTexts(currentLocaleCode())]);

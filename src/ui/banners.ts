@@ -1,5 +1,7 @@
+import { onCleanup } from "../core/environment.ts";
 import { array, equal } from "../core/schema.ts";
 import { el, text } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { dynWidgetWith, dynWidgetWithUniq, whenDyn } from "../fennic/dom/dynWidget.ts";
 import { attr, withClass, withClassWhen } from "../fennic/dom/props.ts";
 import { combine } from "../fennic/dynamic.ts";
@@ -222,20 +224,38 @@ const sameTexts = (a: readonly string[], b: readonly string[]): boolean =>
   a.length === b.length && a.every((line, i) => line === b[i]);
 const phoneCalls = array(RestaurantPhoneCall);
 
+const live = (body: () => void, props: readonly Prop[] = []): void =>
+  el("div", [attr("aria-live", "polite"), ...props], body);
+
+/** Sticks right below the toolbar, which grows with its tabs and, on a phone, with its buttons. */
+const below =
+  (toolbar: HTMLElement): Prop =>
+  (element) => {
+    const observer = new ResizeObserver(() => (element.style.top = `${toolbar.offsetHeight}px`));
+    observer.observe(toolbar);
+    onCleanup(() => observer.disconnect());
+  };
+
 /**
  * What needs the staff's attention, wherever they are. The stores renew their lists often; a banner is built anew only
  * when it would change, or a button could go just as it is pressed.
  */
-export function banners(info: GlobalInfo): void {
+export function banners(toolbar: HTMLElement, info: GlobalInfo): void {
   const { alertStore, externallyInvalidatedOrders, incomingOrders, mStoresErrorD, phoneCallsStore } = info;
-  el("div", [attr("aria-live", "polite")], () => {
+  live(() =>
     dynWidgetWith(alertStore.alert, (alert) => {
       if (alert?.tag === "ActiveAlerts") alert.contents.forEach((shown) => showBanner(alertBanner(shown)));
-    });
-    const incoming = incomingOrders.map((orders) => orders.map(incomingOrderLine));
-    whenDyn(info.incomingOrdersNotification, () =>
-      dynWidgetWithUniq(sameTexts, incoming, (lines) => showBanner(incomingOrdersBanner(lines, info))),
-    );
+    }),
+  );
+  const incoming = incomingOrders.map((orders) => orders.map(incomingOrderLine));
+  live(
+    () =>
+      whenDyn(info.incomingOrdersNotification, () =>
+        dynWidgetWithUniq(sameTexts, incoming, (lines) => showBanner(incomingOrdersBanner(lines, info))),
+      ),
+    [withClass("banners--stuck"), below(toolbar)],
+  );
+  live(() => {
     const cancelled = externallyInvalidatedOrders.map((orders) => orders.map(cancelledOrderLine));
     dynWidgetWithUniq(sameTexts, cancelled, (lines) => {
       if (lines.length > 0) showBanner(externallyInvalidatedOrdersBanner(lines, info));

@@ -1,6 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { unsafeDecode } from "../core/schema.ts";
+import { el } from "../fennic/dom/builder.ts";
+import { attr } from "../fennic/dom/props.ts";
 import { constDyn } from "../fennic/dynamic.ts";
 import { newRef } from "../fennic/ref.ts";
 import { RestaurantId, ServingAreaId } from "../model/ids.ts";
@@ -12,7 +14,7 @@ import { emptyGlobalInfo } from "./globalInfo.ts";
 import type { GlobalInfo } from "./globalInfo.ts";
 import { defaultToolbar } from "./pageLayout.ts";
 import type { ToolbarSettings } from "./pageLayout.ts";
-import { build, find, texts } from "./testPage.fixture.ts";
+import { build, drawn, find, texts } from "./testPage.fixture.ts";
 import { appToolbar } from "./toolbar.ts";
 
 const order = unsafeDecode(OrderInfo, wholeOrder);
@@ -65,6 +67,30 @@ test("many waiting orders leave the page below in sight on a phone", async () =>
   const { bottom } = find(".banner").getBoundingClientRect();
   await page.viewport(...before);
   expect(bottom).toBeLessThan(320);
+});
+
+test("new orders stay right below the toolbar, however high it is, while the page scrolls", async () => {
+  build(() => {
+    const settings = defaultToolbar({
+      ...emptyGlobalInfo,
+      incomingOrdersNotification: constDyn(true),
+      incomingOrders: constDyn(Array.from({ length: 8 }, () => order)),
+      externallyInvalidatedOrders: constDyn([order]),
+    });
+    appToolbar({ ...settings, extraRows: () => el("div", [attr("style", "height: 40px")]) });
+    el("main", [attr("style", "height: 5000px")]);
+  });
+  await drawn();
+  window.scrollTo(0, 3000);
+  const [bar, incoming, cancelled] = ["header", ".banner--online-orders", ".banner:not(.banner--online-orders)"].map(
+    (selector) => find(selector).getBoundingClientRect(),
+  );
+  const { maskImage } = getComputedStyle(find(".banner__text__limited"));
+  window.scrollTo(0, 0);
+  expect([bar!.top, incoming!.top]).toEqual([0, bar!.bottom]);
+  expect(bar!.height).toBeGreaterThan(90);
+  expect(cancelled!.bottom).toBeLessThan(0);
+  expect(maskImage).toContain("gradient"); // the line that the edge cuts fades out
 });
 
 test("a banner stays as it is while its list is only renewed", () => {

@@ -1,4 +1,4 @@
-import { dynText, el, text } from "../fennic/dom/builder.ts";
+import { dynText, el, elWithNode, text } from "../fennic/dom/builder.ts";
 import type { Prop } from "../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../fennic/dom/dynWidget.ts";
 import { attr, dynAttr, withClass } from "../fennic/dom/props.ts";
@@ -53,7 +53,7 @@ function leadingButton(button: ToolbarButton | undefined, settings: ToolbarSetti
 /** The bar at the top of a page with the banners below it. */
 export function appToolbar(settings: ToolbarSettings): void {
   const { title, button, globalInfo, extraWidget, extraButtons, extraAttrsForButtonsSection, extraRows } = settings;
-  el("header", [withClass("mdc-toolbar mdc-toolbar--fixed toolbar")], () => {
+  const [bar] = elWithNode("header", [withClass("mdc-toolbar mdc-toolbar--fixed toolbar")], () => {
     el("div", [withClass("mdc-toolbar__row")], () => {
       el("section", [withClass("mdc-toolbar__section")], () => {
         dynWidgetWith(button, (shown) => leadingButton(shown, settings));
@@ -65,7 +65,7 @@ export function appToolbar(settings: ToolbarSettings): void {
     });
     extraRows();
   });
-  banners(globalInfo);
+  banners(bar, globalInfo);
 }
 
 // What pages put at the end of the bar

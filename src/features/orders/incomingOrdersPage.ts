@@ -14,13 +14,13 @@ import {
 } from "../../model/orders/orderTexts.ts";
 import { recordOrderStages } from "../../stores/orderStages.ts";
 import type { OrderStore } from "../../stores/orderStore.ts";
-import { container, lineBreak, mainContent } from "../../ui/elements.ts";
+import { lineBreak } from "../../ui/elements.ts";
 import { iconLocationOn } from "../../ui/icons.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import type { Session } from "../session.ts";
 import { lineIcon } from "./itemDetails.ts";
-import { newOrderButton, noOrders } from "./listParts.ts";
+import { noOrders, orderListContent } from "./listParts.ts";
 import { orderItemsCell, orderListRow, orderOriginCell, pickupText } from "./orderListRow.ts";
 import { orderRowCell } from "./orderRowCell.ts";
 import { orderRows } from "./orderRows.ts";
@@ -34,7 +34,7 @@ type OfSession =
   | "isTablet"
   | "tz";
 export interface IncomingOrdersEnv extends Pick<Session, OfSession> {
-  readonly orderStore: Pick<OrderStore, "incomingOrders" | "orderStageHistory">;
+  readonly orderStore: Pick<OrderStore, "incomingOrders" | "initialized" | "orderStageHistory">;
   readonly viewOrder: (order: OrderInfo) => void;
 }
 
@@ -92,15 +92,18 @@ export function incomingOrdersPage(env: IncomingOrdersEnv): PageLayout {
       title: constDyn(translateText("views.incomingOrders.title2")),
     },
     body: () =>
-      mainContent([withClass("background")], () =>
-        container([withClass("container--limited")], () => {
+      orderListContent({
+        isKnown: orderStore.initialized,
+        list() {
           whenDyn(isEmpty, () => noOrders(env));
           whenDyn(
             isEmpty.map((none) => !none),
             () => orderRows({ entries: orders, viewOrder, row }),
           );
-          newOrderButton("order/add", addNewOrder);
-        }),
-      ),
+        },
+        fieldId: "order/add",
+        addNewOrder,
+        props: [withClass("background")],
+      }),
   });
 }

@@ -104,8 +104,8 @@ function textRow(label: string, value: string | undefined): void {
   if (value !== undefined) row(label, () => text(value));
 }
 /** What somebody at the stove or at the door looks for. */
-const figureRow = (label: string, value: () => void): void =>
-  row(label, value, [withClass("order-attributes__figure")]);
+const figureRow = (label: string, value: () => void, props: readonly Prop[] = []): void =>
+  row(label, value, [withClass("order-attributes__figure"), ...props]);
 
 const verbs = {
   add: { icon: iconAdd, name: "generic.add" },
@@ -209,22 +209,30 @@ function timeRows(input: OrderAttributesInput): void {
     dynText(today.map((date) => requestedFulfillmentTimeText(date, requested))),
   );
   const statusLabel = translateText("order.attributes.status");
-  if (invalidation) row(statusLabel, () => invalidationText(invalidation));
+  const props = [withClass(statusClass)];
+  if (invalidation) row(statusLabel, () => invalidationText(invalidation), props);
   else if (confirmation?.status.tag === "Accepted") {
     const { deliveryTime } = confirmation.status;
-    figureRow(statusLabel, () => {
+    const accepted = (): void => {
       lineIcon(iconDone, "u-color-success");
       text(formatTimeHM(localTime(input, deliveryTime)));
-    });
+    };
+    figureRow(statusLabel, accepted, props);
   } else if (confirmation) {
-    row(statusLabel, () => {
+    const rejected = (): void => {
       lineIcon(iconClose, "u-color-danger");
       const { message: reason } = confirmation;
       if (reason === undefined) text(translateText("order.status.rejectedByStaff"));
       else text(translateWith("order.status.rejectedByStaffWithReason", { reason }));
-    });
+    };
+    row(statusLabel, rejected, props);
   }
 }
+
+const statusClass = "order-attributes__status";
+/** Scrolls to what has become of the order, where that isn't in sight. */
+export const showOrderStatus = (): void =>
+  document.querySelector(`.${statusClass}`)?.scrollIntoView({ block: "nearest" });
 
 function invalidatedBy({ message: reason = "", originator }: Invalidation): string {
   const byIntegration = (integrationName: string): string =>

@@ -39,6 +39,7 @@ const bare: OrderInfo = {
   vatId: undefined,
   waiterName: undefined,
 };
+const waiting: OrderInfo = { ...whole, archivization: undefined, confirmation: undefined, invalidation: undefined };
 const noCourier: OrderCourier = {
   mDeliveryJobId: undefined,
   mExternalCourierJob: undefined,
@@ -121,7 +122,7 @@ test("a whole order shows all that is known of it", () => {
 test("a phone shows the customer's note at once, and in its place below the dishes at the end", async () => {
   const before = [window.innerWidth, window.innerHeight] as const;
   await page.viewport(360, 640);
-  show({ ...whole, userNote: "No nuts!" });
+  show({ ...waiting, userNote: "No nuts!" });
   const note = find(".customer-note");
   const top = (): number => note.getBoundingClientRect().top;
   const dishesEnd = (): number => find(".order-lines").getBoundingClientRect().bottom;
@@ -134,6 +135,24 @@ test("a phone shows the customer's note at once, and in its place below the dish
     { isInSight: true, isLast: false },
     { isInSight: true, isLast: true },
   ]);
+});
+
+test("on a phone a long note leaves the order in sight, and stays in its place once the order is answered", async () => {
+  const before = [window.innerWidth, window.innerHeight] as const;
+  await page.viewport(360, 640);
+  const userNote = "No nuts! ".repeat(60);
+  const place = async (order: OrderInfo) => {
+    document.body.replaceChildren();
+    show({ ...order, userNote });
+    await drawn();
+    return find(".customer-note").getBoundingClientRect();
+  };
+  const [open, answered] = [await place(waiting), await place(whole)];
+  await page.viewport(...before);
+  expect(open.bottom).toBe(640);
+  expect(open.height).toBeLessThan(150);
+  expect(answered.top).toBeGreaterThan(640);
+  expect(answered.height).toBeGreaterThan(300);
 });
 
 test("an order of which little is known keeps the rows that always stand", () => {

@@ -5,6 +5,7 @@ import type { Dynamic } from "../../fennic/dynamic.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
+import { isAwaitingConfirmation } from "../../model/orders/orderQuestions.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { fixedFab } from "../../ui/buttons.ts";
 import { customerNote } from "../../ui/customerNote.ts";
@@ -44,10 +45,11 @@ export function orderDetailsView(input: OrderDetailsInput): void {
 }
 
 /** What the customer has written, for this order and about the last one. Each block is a card of its own to the eye. */
-function notesCard({ previousReview, userNote }: OrderInfo): void {
+function notesCard(order: OrderInfo): void {
+  const { previousReview, userNote } = order;
   if (!userNote && !previousReview) return;
   card([withClass("card--mobile-section order-notes")], () => {
-    if (userNote) customerNote(translateText("order.attributes.customerNote"), userNote);
+    if (userNote) customerNote(translateText("order.attributes.customerNote"), userNote, isAwaitingConfirmation(order));
     if (previousReview) {
       const { content } = previousReview;
       cardBody(() =>

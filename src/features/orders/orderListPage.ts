@@ -36,7 +36,6 @@ import { fulfillmentMethodLabel } from "../../model/orders/orderTexts.ts";
 import { orderListItems, userItems } from "../../model/storedItems.ts";
 import type { OrderStore } from "../../stores/orderStore.ts";
 import { ariaLabel, autofocus, dataFieldId } from "../../ui/attributes.ts";
-import { container, mainContent } from "../../ui/elements.ts";
 import { emptyMessageWithIcon, emptyState } from "../../ui/emptyState.ts";
 import { iconClose, iconSearch } from "../../ui/icons.ts";
 import { illustrationAllHandled } from "../../ui/illustrations.ts";
@@ -44,7 +43,7 @@ import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { toolbarIconButton } from "../../ui/toolbar.ts";
 import type { Session } from "../session.ts";
-import { newOrderButton, noOrders } from "./listParts.ts";
+import { noOrders, orderListContent } from "./listParts.ts";
 import { orderListRow } from "./orderListRow.ts";
 import { orderRows } from "./orderRows.ts";
 import type { OrderRowEntry } from "./orderRows.ts";
@@ -68,7 +67,7 @@ type OfSession =
   | "trackEvent"
   | "tz"
   | "userStorage";
-type OrderLists = "currentOrders" | "plannedOrders" | "archiveTodayOrders" | "archiveYesterdayOrders";
+type OrderLists = "currentOrders" | "plannedOrders" | "archiveTodayOrders" | "archiveYesterdayOrders" | "initialized";
 export interface OrderListEnv extends Pick<Session, OfSession> {
   readonly mode: OrderListMode;
   readonly staffInfo: Pick<Session["staffInfo"], "restaurants">;
@@ -253,7 +252,7 @@ function orderList(orders: Orders, env: OrderListEnv): void {
 
 /** The orders that are under way, planned or archived, or those of one VAT id. */
 export function orderListPage(env: OrderListEnv): PageLayout {
-  const { mode, globalInfo, trackEvent, addNewOrder } = env;
+  const { mode, globalInfo, trackEvent, addNewOrder, orderStore } = env;
   const trace = newTimeTrace(trackEvent, "current_orders");
   if (mode.tag === "CurrentOrdersMode") trace.start();
   const tab = newChoiceRef<ArchiveTab>(ArchiveTab, constDyn(["Today", "Yesterday"]), "Today");
@@ -270,14 +269,16 @@ export function orderListPage(env: OrderListEnv): PageLayout {
       extraButtons: () => searchButton(env),
     },
     body() {
-      mainContent(() =>
-        container([withClass("container--limited")], () => {
+      orderListContent({
+        isKnown: mode.tag === "SearchOrdersMode" ? constDyn(true) : orderStore.initialized, // a search asks the backend
+        list() {
           if (mode.tag === "ArchivedOrdersMode") archiveTabs(tab);
           el("div", [withClass("order-filter")], () => filterChips(filter));
           orderList(orders, env);
-          newOrderButton("order/new", addNewOrder);
-        }),
-      );
+        },
+        fieldId: "order/new",
+        addNewOrder,
+      });
       trace.finish();
     },
   });

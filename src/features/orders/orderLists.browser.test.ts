@@ -46,6 +46,7 @@ const session: SessionChanges = {
 };
 const noOrders = constDyn([]);
 const lists = {
+  initialized: constDyn(true),
   currentOrders: noOrders,
   plannedOrders: noOrders,
   archiveTodayOrders: noOrders,
@@ -251,6 +252,29 @@ test("rows stay in place while orders come, change and go; a long list fills bit
   expect(addNewOrder).toHaveBeenCalledTimes(1);
 });
 
+const listPages: readonly [OrderListEnv["mode"] | undefined, empty: string][] = [
+  [undefined, "No orders"],
+  [{ tag: "CurrentOrdersMode" }, "All orders are handled"],
+  [{ tag: "PlannedOrdersMode" }, "No orders"],
+  [{ tag: "ArchivedOrdersMode" }, "No orders"],
+];
+test.each(listPages)("nothing is said of orders before their first data: %o", (mode, empty) => {
+  const initialized = newRef(false);
+  const orderStore = { ...lists, initialized: initialized.dynamic };
+  if (mode) showList({ mode, orderStore });
+  else {
+    const store = {
+      ...orderStore,
+      incomingOrders: noOrders,
+      orderStageHistory: newRef<OrderStageHistory>(new SortedMap(OrderId)),
+    };
+    buildPage(() => incomingOrdersPage({ ...testSession(session), orderStore: store, viewOrder: () => {} }));
+  }
+  expect([texts("h2"), texts("main [role=progressbar]").length]).toEqual([[], 1]);
+  initialized.write(true);
+  expect([texts("h2"), texts("main [role=progressbar]").length]).toEqual([[empty], 0]);
+});
+
 test("waiting orders show their age and are marked as displayed", () => {
   const came = (id: number, minutesAgo: number, changes: Partial<OrderInfo> = {}): OrderInfo =>
     order(id, { orderedAt: addMilliseconds(now, -60_000 * minutesAgo), ...changes });
@@ -259,7 +283,7 @@ test("waiting orders show their age and are marked as displayed", () => {
   const incomingOrders = newRef<readonly OrderInfo[]>([order(1, { orderedAt: undefined })]);
   const env: IncomingOrdersEnv = {
     ...testSession({ ...session, currentTime: currentTime.dynamic, isDashboardAvailable: true }),
-    orderStore: { incomingOrders: incomingOrders.dynamic, orderStageHistory },
+    orderStore: { incomingOrders: incomingOrders.dynamic, initialized: constDyn(true), orderStageHistory },
     viewOrder: () => {},
   };
   buildPage(() => incomingOrdersPage(env));

@@ -378,7 +378,7 @@ export const pl: Table = {
   },
   notification: {
     phoneCall: {
-      numberOfOrders: "Liczba zamówień:",
+      numberOfOrders: "Liczba zamówień: ",
     },
   },
   order: {
@@ -423,7 +423,7 @@ export const pl: Table = {
       origin: "Źródło",
       paymentMethod: "Sposób płatności",
       pickupCode: "Kod odbioru",
-      rejectReason: "Powód anulowania",
+      rejectReason: "Powód odrzucenia",
       removed: "Usunięto",
       requestedFulfillmentTime2: "Wybrany czas realizacji",
       restaurant: "Restauracja",
@@ -1057,7 +1057,7 @@ export const pl: Table = {
         ambiguousPhoneNumber:
           "Niestety nie możemy wygenerować kodu SMS, ponieważ w systemie jest więcej niż jeden użytkownik z tym numerem telefonu.\nAby się zalogować, wygeneruj kod w Panelu Administratora.",
         codeSent: "Kod wysłany",
-        codeSentToNr: "Kod został wysłany",
+        codeSentToNr: "Kod został wysłany na numer",
         dontHaveCode: "Nie mam kodu",
         enterAuthCode: "Wpisz kod logowania",
         haveCode: "Mam kod",
@@ -1474,7 +1474,7 @@ export const pl: Table = {
           testCustomerName: "Jan Kowalski",
           testDiscount1Name: "Rabat procentowy na pizzę",
           testDiscount2Name: "Rabat kwotowy na zamówienie",
-          testPromotionName: "Promocja Pizza Odyseja 2001",
+          testPromotionName: "Pizza Odyseja 2001",
           testUserNote: "Kod do drzwi: dwa zero zero jeden, potem klucz 9000\nPizza ma być przypalona i zimna.",
           testUserReview:
             "Ta pizzeria idzie z duchem czasu. Jako klient możesz zamawiać z laptopa, tabletu lub telefonu.",

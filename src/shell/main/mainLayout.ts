@@ -1,11 +1,11 @@
 import { onCleanup } from "../../core/environment.ts";
 import { launch, reportUncaught } from "../../core/task.ts";
-import { delay } from "../../core/timer.ts";
+import { delay, withTimeout } from "../../core/timer.ts";
 import { text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
 import { dynClassWhen } from "../../fennic/dom/props.ts";
 import { newSlot } from "../../fennic/dom/slot.ts";
-import { constDyn, forEachDyn, holdUniqDyn } from "../../fennic/dynamic.ts";
+import { combine, constDyn, forEachDyn, holdUniqDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { contentWrapper, layoutRootContent, loadingIndicator, mainContent } from "../../ui/elements.ts";
@@ -107,9 +107,12 @@ export function mainLayout(main: Main): void {
     if (isSameScreen) keepFocus(() => open(route));
     else open(route);
   }, router.currentRoute);
-  // The others follow once the first stands with its data.
+  // The others follow once the first stands with its data, which they would hold up; some people get none.
+  const isFilled = combine(main.orderStore.initialized, hasDeliveries, (orders, deliveries) => orders || deliveries);
+  const filled = new Promise<void>((resolve) => forEachDyn((now) => now && resolve(), isFilled));
   async function loadOthers(signal: AbortSignal): Promise<void> {
     await loadScreen(router.currentRoute.read());
+    await withTimeout(main.timer, 10_000, () => filled, signal);
     await delay(main.timer, 1000, signal);
     await loadAllScreens();
   }

@@ -1,3 +1,4 @@
+import { loadCrashReports } from "../../device/crashReports.ts";
 import { loadFiscalParts } from "../../features/fiscal/fiscalActions.ts";
 import { loadPrintoutParts } from "../../features/printing/printoutParts.ts";
 import { loadAllTexts } from "../../i18n/texts.ts";
@@ -84,7 +85,7 @@ export async function loadScreen({ tag }: Pick<Route, "tag">): Promise<Screen> {
  * tried when needed.
  */
 export async function loadAllScreens(): Promise<void> {
-  const parts = [loadAllTexts, loadPrintoutParts, loadFiscalParts];
+  const parts = [loadCrashReports, loadAllTexts, loadPrintoutParts, loadFiscalParts];
   const loads = new Set<() => Promise<unknown>>([...parts, ...Object.values(groups)]);
   for (const load of loads) await load().catch(() => {});
 }

@@ -19,6 +19,7 @@ import { iconCheck } from "../../../ui/icons.ts";
 import { orderMapLocation, showMapDialog } from "../../../ui/mapDialog.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
+import { showOrderStatus } from "../orderAttributes.ts";
 import { orderDetailsView } from "../orderDetailsView.ts";
 import type { OrderDetailsInput } from "../orderDetailsView.ts";
 import { orderConfirmation } from "./confirmation.ts";
@@ -36,7 +37,13 @@ function orderContent(page: OrderPage): OrderContent {
   const { order, orderStore, staffInfo } = page;
   forEachDyn(({ id }) => recordOrderStages(orderStore.orderStageHistory, [id], "Opened"), order.dynamic);
   const showMap = showMapDialog(page);
-  const confirmation = orderConfirmation(page);
+  const confirmation = orderConfirmation({
+    ...page,
+    orderConfirmed(answered) {
+      page.orderConfirmed(answered);
+      showOrderStatus();
+    },
+  });
   const menuActions = [orderInvalidation(page)];
 
   const isAwaiting = order.dynamic.map(isAwaitingConfirmation);

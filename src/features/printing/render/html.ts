@@ -1,16 +1,10 @@
 import { el, elAttr, elPlain, text } from "../../../fennic/dom/builder.ts";
 import type { FontSettings, PrintCommand, PrintElement, Style } from "../../../model/printing/printCommand.ts";
+import { pageStyle } from "./pageStyle.ts";
 import { qrCodeDataUrl } from "./qrCode.ts";
 
 // The markup leaves the page, for the desktop shell and for e-mails: what it looks like must stand in it, and mail programs
 // keep little more than style attributes and tables.
-
-// The hair's breadth at the sides is for letters that reach beyond their width, such as "ł".
-const pageStyle = `
-@page { margin: 0; }
-html, body { margin: 0; padding: 0; font-family: "DejaVu Sans", sans-serif; color: black; }
-body { padding: 0 0.5mm; }
-`;
 
 const alignmentStyles = { AlignLeft: "", AlignCenter: "text-align: center;", AlignRight: "text-align: right;" };
 const sizeStyles = { Normal: "", Double: "font-size: 180%;" };
