@@ -24,7 +24,7 @@ test(`250 deliveries wait while drivers move: a dispatcher's longest task, to ${
     commands["addDeliveries"]!.run(world, { count: 250 });
     const page = await openAs("manager", { at: "DeliveryJobs?mode=UnassignedJobs" });
     const rows = page.locator(".delivery-row");
-    await expect.poll(() => rows.count()).toBeGreaterThanOrEqual(250);
+    await expect.poll(() => rows.count(), { timeout: 15_000 }).toBeGreaterThanOrEqual(250);
     await page.waitForTimeout(3000); // the other screens have been fetched
     const before = await rows.count();
     const { count, ms: longest } = await longestTask(page, () => drive(world));

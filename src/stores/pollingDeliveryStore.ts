@@ -17,7 +17,7 @@ interface PollingDeliveryState extends Omit<DeliveryState, "deliveryJobInfos"> {
   readonly timestamp: UTCTime | undefined;
 }
 
-export function mergeStateUpdate(update: StateUpdate, held: PollingDeliveryState): PollingDeliveryState {
+function mergeStateUpdate(update: StateUpdate, held: PollingDeliveryState): PollingDeliveryState {
   const { complete, timestamp = held.timestamp } = update;
   const merged = {
     trips: withNews(tripKind, held.trips, update.trips),
@@ -33,7 +33,7 @@ export function mergeStateUpdate(update: StateUpdate, held: PollingDeliveryState
 
 const mostAwaiting = 200;
 /** What to ask for next: everything, then the changes, with older waiting jobs as long as there is room for them. */
-export function nextUpdateKind(held: PollingDeliveryState): StateUpdateKind {
+function nextUpdateKind(held: PollingDeliveryState): StateUpdateKind {
   const { allDeliveryJobInfos, staleDeliveriesAvailable, timestamp: since } = held;
   if (since === undefined) return { tag: "Initial" };
   const times = [...allDeliveryJobInfos.values()].flatMap(({ deliveryJob: { status, updatedAt } }) =>

@@ -39,7 +39,7 @@ import { paragraph, plainDiv } from "../../ui/elements.ts";
 import type { Session } from "../session.ts";
 import { courierProviderIcon } from "./courierRules.ts";
 
-export interface CourierMarketOpening {
+interface CourierMarketOpening {
   readonly order: Pick<OrderInfo, "id" | "restaurantId">;
   readonly deliveryJobId: DeliveryJobId;
   /** The order's courier, as the live data show him. */

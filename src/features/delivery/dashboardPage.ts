@@ -51,7 +51,7 @@ type OfSession =
   | "restaurants"
   | "timer"
   | "tz";
-export interface DashboardEnv extends Pick<Session, OfSession> {
+interface DashboardEnv extends Pick<Session, OfSession> {
   readonly openDeliveryJobs: (mode: DeliveryJobsMode) => void;
   readonly openTrips: (mode: TripsMode) => void;
   readonly openDrivers: () => void;

@@ -97,6 +97,17 @@ test("after a lost answer the live data tell of the success", async () => {
   expect(heard).toEqual(["done 30"]);
 });
 
+test("after a lost answer only a delivery that wasn't there before is the one repeated", async () => {
+  const { answer, deliveryStore, heard, run } = open("repeatDeliveryJob");
+  const { deliveryRef, destination } = testJob(3).deliveryJob;
+  const again = (id: number) => changed({ deliveryJobInfos: [testJob(id, { deliveryRef, destination })] });
+  deliveryStore.syncWith(again(30));
+  run({ deliveryJobId: DeliveryJobId(3) });
+  expect(await answer(lost)).toEqual(["send 3", "sync", "tell offline", "failed"]);
+  deliveryStore.syncWith(again(31));
+  expect(heard).toEqual(["done 31"]);
+});
+
 test("what must follow from a success does so after a lost answer, too, though the page has gone", async () => {
   const { answer, deliveryStore, heard, leave, run } = open("changeTripStatus", { follows: true });
   run(start);

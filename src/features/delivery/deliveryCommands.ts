@@ -40,12 +40,9 @@ export function commandResult<S>(answer: Result<Result<S, ValidationErrors>, str
 type Success<N extends keyof Methods> = Answer<Methods[N]> extends Result<infer S, ValidationErrors> ? S : never;
 /** The id of what was made; of a mere change that it has happened. */
 type ResultOf<N extends keyof Methods> = Success<N> extends { readonly result: infer R } ? R : true;
-type Effects = {
-  readonly [N in keyof Methods]?: (
-    request: Request<Methods[N]>,
-    state: DeliveryState,
-  ) => ResultOf<N> | false | undefined;
-};
+/** `before` is the state from which the command was sent: what was there already hasn't come of it. */
+type Effect<Q, R> = (request: Q, state: DeliveryState, before: DeliveryState) => R | false | undefined;
+type Effects = { readonly [N in keyof Methods]?: Effect<Request<Methods[N]>, ResultOf<N>> };
 
 function jobIs({ allDeliveryJobInfos }: DeliveryState, id: DeliveryJobId, so: (job: DeliveryJob) => boolean): boolean {
   const job = allDeliveryJobInfos.get(id)?.deliveryJob;
@@ -57,8 +54,13 @@ function tripIs({ trips }: DeliveryState, id: TripId, so: (trip: Trip) => boolea
 }
 const failureReason = (status: DeliveryStatus | DeliveryJobStatusChange): FailureReason | undefined =>
   "failureReason" in status ? status.failureReason : undefined;
-const findJob = ({ allDeliveryJobInfos }: DeliveryState, so: (job: DeliveryJob) => boolean) =>
-  [...allDeliveryJobInfos.values()].find(({ deliveryJob }) => so(deliveryJob))?.deliveryJob.id;
+/** The latest one, if a browser has sent the command twice. */
+const findNewJob = (
+  { allDeliveryJobInfos: jobs }: DeliveryState,
+  { allDeliveryJobInfos: known }: DeliveryState,
+  so: (job: DeliveryJob) => boolean,
+): DeliveryJobId | undefined =>
+  [...jobs.values()].filter(({ deliveryJob }) => !known.has(deliveryJob.id) && so(deliveryJob)).at(-1)?.deliveryJob.id;
 
 interface NewTrip {
   readonly deliveryJobIds: readonly DeliveryJobId[];
@@ -88,9 +90,10 @@ const effects = {
     jobIs(state, deliveryJobId, (job) => equal(DeliveryPaymentMethod, job.paymentMethod, paymentMethod)),
   changeTripNote: ({ note, tripId }, state) => tripIs(state, tripId, (trip) => trip.note === note),
   changeTripStatus: ({ tripId, tripStatus }, state) => tripIs(state, tripId, ({ status }) => status === tripStatus),
-  createDeliveryJob: ({ deliveryRef, deliveryTime, destinationName, restaurantId }, state) =>
-    findJob(
+  createDeliveryJob: ({ deliveryRef, deliveryTime, destinationName, restaurantId }, state, before) =>
+    findNewJob(
       state,
+      before,
       (job) =>
         job.restaurantId === restaurantId &&
         job.deliveryTime === deliveryTime &&
@@ -106,14 +109,14 @@ const effects = {
       deliveryJobIds,
     );
   },
-  repeatDeliveryJob({ deliveryJobId }, state) {
-    const old = state.allDeliveryJobInfos.get(deliveryJobId)?.deliveryJob;
+  repeatDeliveryJob({ deliveryJobId }, state, before) {
+    const old = before.allDeliveryJobInfos.get(deliveryJobId)?.deliveryJob;
     return (
       old &&
-      findJob(
+      findNewJob(
         state,
+        before,
         (job) =>
-          job.id > old.id &&
           job.status.tag === "Awaiting" &&
           equal(DeliveryRef, job.deliveryRef, old.deliveryRef) &&
           equal(DestinationSummary, job.destination, old.destination),
@@ -138,8 +141,8 @@ export interface Reactions<R> {
   readonly failed?: () => void;
   /** Shows in the page what the backend has against the request, in place of the message. */
   readonly refused?: (errors: ValidationErrors) => void;
-  /** What must follow from the success also when the page has gone. */
-  readonly follow?: (result: R) => void;
+  /** What must follow from the success also when the page has gone. It hears what was there before, too. */
+  readonly follow?: (result: R, before: DeliveryState) => void;
 }
 
 /**
@@ -158,12 +161,14 @@ export function deliveryCommand<N extends CommandName>(
   type Sent = Result<Result<StateUpdate | Made, ValidationErrors>, string>;
   // The compiler doesn't see that the rows of both tables belong together.
   const send = backend[name] as (request: Q, signal: AbortSignal) => Promise<Sent>;
-  const effect = effects[name] as (request: Q, state: DeliveryState) => ResultOf<N> | false | undefined;
+  const effect = effects[name] as Effect<Q, ResultOf<N>>;
   const schema = methods[name].request as unknown as Schema<Q>;
 
   const tell = (failure: CommandFailure): void => networkError(commandFailureText(failure));
+  let before: DeliveryState;
   const call = newCall<Q, ResultOf<N>, CommandFailure>(
     async (request, signal) => {
+      before = deliveryStore.state.read();
       const answer = commandResult(await send(request, signal));
       if (!answer.ok) {
         startTask(deliveryStore.syncNow); // it may have taken effect all the same
@@ -181,8 +186,11 @@ export function deliveryCommand<N extends CommandName>(
         failed?.();
       },
       ...(done && { done }),
-      ...(follow && { follow }),
-      effect: (request) => deliveryStore.state.map((state) => effect(request, state) || undefined),
+      ...(follow && { follow: (result) => follow(result, before) }),
+      effect(request) {
+        const known = before;
+        return deliveryStore.state.map((state) => effect(request, state, known) || undefined);
+      },
     },
   );
 

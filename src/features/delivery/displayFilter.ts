@@ -6,7 +6,7 @@ import type { DeliveryJobFilter } from "../../model/delivery/deliverySettings.ts
 import { isCompletedStatus } from "./jobs.ts";
 
 /** When a trip or job was over, as far as the display filter is concerned. */
-export interface Completion {
+interface Completion {
   readonly isCompleted: boolean;
   readonly finishTime: UTCTime | undefined;
 }

@@ -47,7 +47,7 @@ export function driverDuty(env: DutyEnv, driverId: StaffId): Ref<boolean> {
   });
 }
 
-export interface DriverDutyEnv extends DutyEnv, Pick<Session, "deviceSetup" | "staffInfo"> {
+interface DriverDutyEnv extends DutyEnv, Pick<Session, "deviceSetup" | "staffInfo"> {
   /** Whether the label can be read. */
   readonly isMenuOpen: Dynamic<boolean>;
 }

@@ -46,7 +46,7 @@ export const driverLabel = (
     );
   });
 
-export const noneLabel = (): void =>
+const noneLabel = (): void =>
   listCol([withClass("list__col--main")], () => text(translateText("_common.generic.none")));
 
 interface ChooseDriver {

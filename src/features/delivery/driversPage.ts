@@ -36,7 +36,7 @@ type OfSession =
   | "globalInfo"
   | "logAnalytics"
   | "networkError";
-export interface DriversEnv extends Pick<Session, OfSession> {}
+interface DriversEnv extends Pick<Session, OfSession> {}
 
 interface Group {
   readonly onDuty: boolean;

@@ -121,9 +121,10 @@ test("a note follows the others until somebody writes in it, and is saved when i
   await userEvent.fill(field, "Ring twice");
   others("Front door");
   expect(field.value).toBe("Ring twice");
+  await userEvent.fill(field, "Back door");
   world.answer = () => lost;
   field.blur();
-  const saving = ["changeDeliveryJobNote", { deliveryJobId: 1, note: "Ring twice" }];
+  const saving = ["changeDeliveryJobNote", { deliveryJobId: 1, note: "Back door" }];
   expect(await calls(2)).toEqual([saving, ["networkError", "offline"]]);
   field.focus();
   field.blur();

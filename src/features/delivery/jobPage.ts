@@ -56,7 +56,7 @@ type OfSession =
   | "tz"
   | "vekNotDeliveredReasons";
 type LeadsOn = "assignToTrip" | "openOrder" | "openTrip";
-export interface JobPageEnv extends Pick<Session, OfSession>, Pick<JobFactsEnv, LeadsOn> {
+interface JobPageEnv extends Pick<Session, OfSession>, Pick<JobFactsEnv, LeadsOn> {
   readonly deliveryJobId: DeliveryJobId;
   readonly openDeliveryJob: (id: DeliveryJobId) => void;
   /** The driver has finished this job, so named, and goes on with the trip. */
@@ -93,13 +93,7 @@ function jobActions(env: JobPageEnv, shown: Dynamic<ShownJob | undefined>) {
   });
   const changePayment = deliveryCommand(env, "changePaymentMethod");
   const assign = deliveryCommand(env, "assignDeliveryJobsToTrip");
-  const twins = twinGuard(env);
-  const repeat = deliveryCommand(env, "repeatDeliveryJob", {
-    done(id) {
-      twins.made(id);
-      env.openDeliveryJob(id);
-    },
-  });
+  const repeat = deliveryCommand(env, "repeatDeliveryJob", { done: env.openDeliveryJob, follow: twinGuard(env) });
 
   const openStatusDialog = makeDialog(deliveryStatusDialog);
   const openPaymentDialog = makeDialog(deliveryPaymentMethodDialog);
@@ -125,10 +119,7 @@ function jobActions(env: JobPageEnv, shown: Dynamic<ShownJob | undefined>) {
         changeStatus: (deliveryStatus) => complete.run({ deliveryJobId, deliveryStatus }),
       }),
     isCompleting: complete.isRunning,
-    repeat: () => {
-      twins.sending();
-      repeat.run({ deliveryJobId });
-    },
+    repeat: () => repeat.run({ deliveryJobId }),
     takeOutOfTrip: () => assign.run({ deliveryJobIds: [deliveryJobId], tripId: undefined }),
   };
 }

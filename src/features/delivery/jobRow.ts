@@ -33,7 +33,7 @@ export interface JobRowEnv extends Pick<Session, "tz"> {
 }
 
 /** "Długa 5/12, Kraków" */
-export function destinationAddressLine(address: DeliveryAddress): string {
+function destinationAddressLine(address: DeliveryAddress): string {
   const { apartmentNumber, city, formattedAddress, street, streetNumber } = address;
   if (formattedAddress && (street === "" || streetNumber === "")) return formattedAddress;
   const place = `${street} ${streetNumber}${apartmentNumber ? `/${apartmentNumber}` : ""}`.trim();

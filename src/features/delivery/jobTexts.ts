@@ -38,7 +38,7 @@ export function jobTimeAndAddressText(tz: TZLabel, { deliveryJob }: DeliveryJobI
   return [...time, ...(destination.address ? addressDisplayLines(destination.address) : [])].join(", ");
 }
 
-export interface DayAndTime {
+interface DayAndTime {
   /** "Yesterday" or the date; empty for today. */
   readonly day: string;
   readonly time: string;

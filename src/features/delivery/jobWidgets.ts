@@ -22,7 +22,7 @@ export const titledIcon = (shown: Icon, title: string, classText = ""): void =>
 export const exactTimeIcon = (): void =>
   titledIcon(iconAccessTime, translateText("order.attributes.requestedFulfillmentTime2"));
 
-export interface DeliveryTimeCell {
+interface DeliveryTimeCell {
   readonly tz: TZLabel;
   readonly now: UTCTime;
   readonly time: UTCTime;
@@ -47,7 +47,7 @@ const statusIcons = {
 } as const satisfies { readonly [T in DeliveryStatus["tag"]]: readonly [Icon, string] };
 
 /** For a line of text; lists have the kit's status icon. */
-export function jobStatusIcon({ status }: DeliveryJob): void {
+function jobStatusIcon({ status }: DeliveryJob): void {
   const [shown, colour] = statusIcons[status.tag];
   titledIcon(shown, deliveryStatusLabel(status), colour);
 }

@@ -24,6 +24,7 @@ import { dataFieldId, disabledWhen } from "../../ui/attributes.ts";
 import { mdcButton } from "../../ui/buttons.ts";
 import { container, mainContent, section } from "../../ui/elements.ts";
 import { alwaysTrue, fixedFooter } from "../../ui/fixedFooter.ts";
+import { inPortions } from "../../ui/inPortions.ts";
 import { actionLink } from "../../ui/link.ts";
 import { listCheckbox, listItemSelectedWhen } from "../../ui/listItems.ts";
 import { defaultToolbar, pageWithToolbarAndMap } from "../../ui/pageLayout.ts";
@@ -34,7 +35,6 @@ import { jobCompletion, jobFilterMatches } from "./displayFilter.ts";
 import { chooseDriverDialog } from "./driverWidgets.ts";
 import { emptyDeliveries } from "./emptyDeliveries.ts";
 import { jobFilterControl } from "./filterControl.ts";
-import { inPortions } from "../../ui/inPortions.ts";
 import { deliveryJobRowContent, jobStatusMark } from "./jobRow.ts";
 import type { JobRowEnv } from "./jobRow.ts";
 import { compareJobInfos, isInTrip } from "./jobs.ts";
@@ -55,7 +55,7 @@ type OfSession =
   | "staffInfo"
   | "timer"
   | "tz";
-export interface DeliveryJobsEnv extends Pick<Session, OfSession> {
+interface DeliveryJobsEnv extends Pick<Session, OfSession> {
   readonly mode: DeliveryJobsMode;
   readonly openDeliveryJob: (id: DeliveryJobId) => void;
   readonly openTrip: (id: TripId) => void;

@@ -9,7 +9,7 @@ import { mdcTextArea } from "../../form/mdcTextField.ts";
 import { formTextArea } from "../../form/widgets.ts";
 import { disabledWhen } from "../../ui/attributes.ts";
 
-export interface NoteField {
+interface NoteField {
   readonly fieldId: string;
   readonly label: string;
   /** As everybody has it. */
@@ -29,8 +29,9 @@ export function noteField({ fieldId, isDisabled, label, note, saving }: NoteFiel
   let saved: string | undefined = text.read(); // or on its way
   const { isRunning, run } = saving(() => (saved = undefined));
   forEachDyn((now) => {
-    if (text.read() === saved && !isRunning.read()) text.write(now);
-    if (text.read() === now) saved = now;
+    if (isRunning.read()) return; // what is being saved replaces it
+    if (text.read() === saved) text.write(now);
+    saved = now;
   }, stored);
 
   function save(): void {

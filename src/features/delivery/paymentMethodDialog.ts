@@ -32,7 +32,7 @@ import { plainDiv } from "../../ui/elements.ts";
 import { formDialog } from "../../ui/formDialog.ts";
 import { deliveryPaymentMethodShortLabel } from "./deliveryStatus.ts";
 
-export interface PaymentMethodDialog {
+interface PaymentMethodDialog {
   readonly changePaymentMethod: (method: DeliveryPaymentMethod) => void;
   readonly currency: Currency;
   readonly paymentDue: Money;

@@ -7,7 +7,7 @@ import type { DeliveryJob, DeliveryJobInfo } from "../../model/delivery/delivery
 const zero = moneyFromHundredths(0);
 
 /** What the driver has brought back. `stillDue` is below zero when that was too much. */
-export interface DeliveredPaymentSummary {
+interface DeliveredPaymentSummary {
   readonly paidInCash: Money;
   readonly paidByCard: Money;
   readonly paidByBankTransfer: Money;

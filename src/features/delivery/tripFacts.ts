@@ -23,7 +23,7 @@ import { anyPaidByCard } from "./payments.ts";
 import { canUndoStart, notDeliveredCount, tripProgressText } from "./tripRules.ts";
 import type { TripWithDriver } from "./trips.ts";
 
-export interface TripFactsEnv extends Pick<Session, "country" | "isDispatcher" | "tz"> {
+interface TripFactsEnv extends Pick<Session, "country" | "isDispatcher" | "tz"> {
   /** Renewed every minute. */
   readonly clock: Dynamic<UTCTime>;
   readonly chooseDriver: () => void;

@@ -44,7 +44,7 @@ function referenceLine(ref: DeliveryRef): Commands {
   }
 }
 
-export function tripPrintoutJob({ tz }: Pick<PrintoutEnv, "tz">, trip: Trip, info: DeliveryJobInfo): Commands {
+function tripPrintoutJob({ tz }: Pick<PrintoutEnv, "tz">, trip: Trip, info: DeliveryJobInfo): Commands {
   const { currency, deliveryRef, deliveryTime: time, destination, paymentDue, status } = info.deliveryJob;
   const { address, deliveryZoneName: zone, phone } = destination;
   const timeText = (due: UTCTime): string => formatTimeHM(utcToLocalDateTime(due, tz));

@@ -27,7 +27,7 @@ const tripProgress = record({
 export interface TripProgress extends TypeOf<typeof tripProgress> {}
 export const TripProgress: Schema<TripProgress> = tripProgress;
 
-export function tripWithJobs(jobs: JobInfos, trip: Trip): TripProgress {
+function tripWithJobs(jobs: JobInfos, trip: Trip): TripProgress {
   const deliveryJobs = tripJobs(jobs, trip.id);
   const finishedJobs = deliveryJobs.filter(({ deliveryJob }) => isCompletedStatus(deliveryJob.status)).length;
   return { trip, deliveryJobs, totalJobs: deliveryJobs.length, finishedJobs };

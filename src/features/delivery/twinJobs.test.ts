@@ -26,17 +26,17 @@ test("of a delivery that the browser has sent twice, one is left; two that someb
   const backend = { changeDeliveryJobStatus } as Partial<Backend> as Backend;
   const deliveryStore = testDeliveryStore(deliveryState({ deliveryJobInfos: [toAnna(1)] }));
   const { advance, pending, timer } = handClock();
-  const twins = twinGuard({ backend, deliveryStore, timer });
-  twins.sending();
+  const before = deliveryStore.state.read();
   const others = [
     toAnna(2, { createdAt: minutesFromNoon(-5) }),
     toAnna(3, { tripRef: inTrip(11) }),
     toAnna(4, { note: "For the neighbour" }),
     toAnna(5, { deliveryTime: minutesFromNoon(240) }),
     toAnna(7),
+    toAnna(8), // somebody else's: his terminal cancels ours
   ];
   deliveryStore.syncWith(changed({ deliveryJobInfos: others }));
-  twins.made(DeliveryJobId(7));
+  twinGuard({ backend, deliveryStore, timer })(DeliveryJobId(7), before);
   expect(changeDeliveryJobStatus).not.toHaveBeenCalled();
   deliveryStore.syncWith(changed({ deliveryJobInfos: [toAnna(6)] })); // heard of only later
   await vi.waitFor(() => expect(deliveryStore.updates).toHaveLength(3));

@@ -6,10 +6,10 @@ import { DeliveryRef, DestinationSummary } from "../../model/delivery/deliveryJo
 import type { DeliveryJob, DeliveryJobInfo } from "../../model/delivery/deliveryJob.ts";
 import { RestaurantId } from "../../model/ids.ts";
 import type { DeliveryJobId } from "../../model/ids.ts";
+import type { DeliveryState } from "../../stores/deliveryStore.ts";
 import type { Session } from "../session.ts";
 import { commandResult } from "./deliveryCommands.ts";
 import { isUnassignedAwaiting } from "./jobs.ts";
-import type { JobInfos } from "./jobs.ts";
 
 const contents = record({
   customerRemarks: optional(string),
@@ -21,8 +21,9 @@ const contents = record({
   value: optional(Money),
 });
 const sameMinute = (a = 0, b = 0): boolean => Math.abs(a - b) < 60_000;
+/** Only ever the earlier one: two people who make the same at once would else cancel each other's. */
 const isTwin = (made: DeliveryJob, other: DeliveryJobInfo): boolean =>
-  other.deliveryJob.id !== made.id &&
+  other.deliveryJob.id < made.id &&
   isUnassignedAwaiting(other) &&
   sameMinute(made.createdAt, other.deliveryJob.createdAt) &&
   sameMinute(made.deliveryTime, other.deliveryJob.deliveryTime) &&
@@ -32,28 +33,24 @@ const isTwin = (made: DeliveryJob, other: DeliveryJobInfo): boolean =>
 const patience = 150_000;
 
 /**
- * A browser repeats a call whose connection breaks before the answer: of a job that was made twice by that one is left.
- * `sending` is told when one is about to be made, `made` what has come of it.
+ * A browser repeats a call whose connection breaks before the answer: of a job that was made twice by that one is left. For
+ * the `follow` of a command that makes one.
  */
-export function twinGuard({ backend, deliveryStore, timer }: Pick<Session, "backend" | "deliveryStore" | "timer">) {
-  let known: JobInfos = new Map();
-  const cancel = (deliveryJobId: DeliveryJobId): void =>
-    startInBackground(async (signal) => {
-      const request = { deliveryJobId, deliveryStatus: { tag: "Cancelled" } } as const;
-      const answer = commandResult(await backend.changeDeliveryJobStatus(request, signal));
-      if (answer.ok) deliveryStore.syncWith(answer.value);
+export const twinGuard =
+  ({ backend, deliveryStore, timer }: Pick<Session, "backend" | "deliveryStore" | "timer">) =>
+  (id: DeliveryJobId, { allDeliveryJobInfos: known }: DeliveryState): void => {
+    const twin = deliveryStore.state.map(({ allDeliveryJobInfos: jobs }) => {
+      const made = jobs.get(id)?.deliveryJob;
+      // Somebody may want two alike: the first of them was known.
+      const others = [...jobs.values()].filter(({ deliveryJob }) => !known.has(deliveryJob.id));
+      return made && others.find((other) => isTwin(made, other))?.deliveryJob.id;
     });
-  return {
-    sending: (): void => void (known = deliveryStore.state.read().allDeliveryJobInfos),
-    made(id: DeliveryJobId): void {
-      const before = known; // somebody may want two alike: the first of them is here by now
-      const twin = deliveryStore.state.map(({ allDeliveryJobInfos: jobs }) => {
-        const made = jobs.get(id)?.deliveryJob;
-        const others = [...jobs.values()].filter(({ deliveryJob }) => !before.has(deliveryJob.id));
-        return made && others.find((other) => isTwin(made, other))?.deliveryJob.id;
+    const cancel = (deliveryJobId: DeliveryJobId): void =>
+      startInBackground(async (signal) => {
+        const request = { deliveryJobId, deliveryStatus: { tag: "Cancelled" } } as const;
+        const answer = commandResult(await backend.changeDeliveryJobStatus(request, signal));
+        if (answer.ok) deliveryStore.syncWith(answer.value);
       });
-      timer.setTimeout(patience, onceJustDyn(cancel, twin));
-      startTask(deliveryStore.syncNow);
-    },
+    timer.setTimeout(patience, onceJustDyn(cancel, twin));
+    startTask(deliveryStore.syncNow);
   };
-}

@@ -1,4 +1,4 @@
-import "../delivery.css";
+import "./deliveryMap.css";
 import { array, decode, equal, record } from "../../../core/schema.ts";
 import type { Schema } from "../../../core/schema.ts";
 import { newTimeTrace } from "../../../core/timeTrace.ts";
@@ -42,7 +42,7 @@ import { areaSource, driverSource, jobSource, restaurantSource, tripSource } fro
 export type MapLayer = typeof import("./mapLayer.ts");
 
 type OfSession = "currentTime" | "deliveryJobsSelection" | "deliveryStore" | "restaurants" | "trackEvent";
-export interface DeliveryMapEnv extends Pick<Session, OfSession> {
+interface DeliveryMapEnv extends Pick<Session, OfSession> {
   readonly layer: MapLayer;
   /** The address of the map's style. */
   readonly style: string;

@@ -3,15 +3,14 @@ import type { Json, JsonObject, Schema, SumOf, TypeOf } from "../../../core/sche
 import { Coordinates } from "../../../model/places.ts";
 
 const line = array(Coordinates);
-const geometry = sum({
+const Geometry = sum({
   Point: [Coordinates],
   LineString: [line],
   /** One ring; its last point is the first again. */
   Polygon: [line],
   MultiLineString: [array(line)],
 });
-export type Geometry = SumOf<typeof geometry>;
-export const Geometry: Schema<Geometry> = geometry;
+type Geometry = SumOf<typeof Geometry>;
 
 /** Something on the map, with what its layer and its clicks need to know. */
 export interface Feature<P> {

@@ -51,7 +51,7 @@ export interface MapView {
   /** So many pixels around the box. */
   readonly padding: number;
 }
-export interface MapOptions extends MapView {
+interface MapOptions extends MapView {
   readonly accessToken: string;
   readonly container: HTMLElement;
   /** The address of the map's style, where `{accessToken}` stands for the token. */

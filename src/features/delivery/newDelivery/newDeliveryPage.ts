@@ -1,4 +1,4 @@
-import "../delivery.css";
+import "./newDelivery.css";
 import { onCleanup } from "../../../core/environment.ts";
 import { debugLog } from "../../../core/log.ts";
 import { optional, string } from "../../../core/schema.ts";
@@ -44,6 +44,7 @@ import { FulfillmentTimeId } from "../../../model/checkout/orderDraft.ts";
 import { DeliveryPaymentMethod } from "../../../model/delivery/deliveryJob.ts";
 import { RestaurantId } from "../../../model/ids.ts";
 import type { DeliveryJobId } from "../../../model/ids.ts";
+import { deliveryDraftItems } from "../../../model/storedItems.ts";
 import { watchStaleDeliveries } from "../../../stores/deliveryStore.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { alertBox } from "../../../ui/alertBox.ts";
@@ -57,7 +58,6 @@ import { iconCheck, iconLocationOn } from "../../../ui/icons.ts";
 import { coordinatesText, showMapDialog } from "../../../ui/mapDialog.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
-import { deliveryDraftItems } from "../../../model/storedItems.ts";
 import type { Session } from "../../session.ts";
 import { makeFulfillmentTimeChoices } from "../../till/fulfillmentTime.ts";
 import { commandFailureText, deliveryCommand } from "../deliveryCommands.ts";
@@ -83,7 +83,7 @@ type OfSession =
   | "timer"
   | "tz"
   | "userStorage";
-export interface NewDeliveryEnv extends Pick<Session, OfSession> {
+interface NewDeliveryEnv extends Pick<Session, OfSession> {
   readonly openDeliveryJob: (id: DeliveryJobId) => void;
   /** Leads to the deliveries that nobody has taken yet. */
   readonly exit: () => void;
@@ -254,11 +254,11 @@ function sending(env: NewDeliveryEnv, form: DeliveryForm, { answer, askAgain }: 
     bringBack();
     env.networkError(error);
   };
-  const twins = twinGuard(env);
+  const cancelTwin = twinGuard(env);
   const create = deliveryCommand({ ...env, networkError }, "createDeliveryJob", {
-    follow(id) {
+    follow(id, before) {
       debugLog(`New delivery: ${id}`);
-      twins.made(id);
+      cancelTwin(id, before);
       // It is there after all: only another draft, begun since, is still to be sent.
       if (isLeft && isToldLost && draftName(userStorage) === form.fields.name.editRef.read()) discardDraft(userStorage);
     },
@@ -291,7 +291,6 @@ function sending(env: NewDeliveryEnv, form: DeliveryForm, { answer, askAgain }: 
     const request = surroundings && deliveryJobRequest(form, surroundings);
     if (!request) return focusFirstMistake();
     isToldLost = false;
-    twins.sending();
     create.run(request);
   }
   function reject(): void {

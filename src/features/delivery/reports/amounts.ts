@@ -1,4 +1,4 @@
-import "../delivery.css";
+import "./driverReports.css";
 import { text } from "../../../fennic/dom/builder.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import { formatMoney } from "../../../i18n/currency.ts";

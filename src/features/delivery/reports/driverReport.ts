@@ -34,8 +34,8 @@ const sumRows = {
     places: ["Table", "Report", "Paper"],
   },
 } as const satisfies { readonly [name: string]: SumRow };
-export type SumName = keyof typeof sumRows;
-export type ReportSums = { readonly [S in SumName]: MoneyByCurrency };
+type SumName = keyof typeof sumRows;
+type ReportSums = { readonly [S in SumName]: MoneyByCurrency };
 
 const names = Object.keys(sumRows) as SumName[];
 const sums = (sumOf: (name: SumName) => MoneyByCurrency): ReportSums =>
@@ -43,7 +43,7 @@ const sums = (sumOf: (name: SumName) => MoneyByCurrency): ReportSums =>
 export const jobSums = (jobs: readonly DeliveryJobInfo[]): ReportSums =>
   sums((name) => sumByCurrency(sumRows[name].amount, jobs));
 
-export interface ShownSum extends Pick<SumRow, "colour"> {
+interface ShownSum extends Pick<SumRow, "colour"> {
   readonly name: SumName;
   readonly label: string;
 }
@@ -68,7 +68,7 @@ export interface DriverReport extends ReportTotals {
   readonly trips: readonly TripWithDriver[];
 }
 
-export function driverReportOf({ driver, trips }: Pick<DriverReport, "driver" | "trips">): DriverReport {
+function driverReportOf({ driver, trips }: Pick<DriverReport, "driver" | "trips">): DriverReport {
   const jobs = trips.flatMap((trip) => trip.jobs);
   const withStatus = (tag: DeliveryJob["status"]["tag"]): readonly DeliveryJobInfo[] =>
     jobs.filter(({ deliveryJob }) => deliveryJob.status.tag === tag);
@@ -81,7 +81,7 @@ export function driverReportOf({ driver, trips }: Pick<DriverReport, "driver" | 
     ...jobSums(withStatus("Delivered")),
   };
 }
-export const emptyDriverReport = (driver: DriverInfo): DriverReport => driverReportOf({ driver, trips: [] });
+const emptyDriverReport = (driver: DriverInfo): DriverReport => driverReportOf({ driver, trips: [] });
 
 /** What all drivers have done together. */
 export function reportTotals(reports: readonly DriverReport[]): ReportTotals {

@@ -1,4 +1,5 @@
 import "../delivery.css";
+import "./driverReports.css";
 import type { Day } from "../../../core/day.ts";
 import { formatTimeHM, utcToLocalDateTime } from "../../../core/localDateTime.ts";
 import { additiveNegate } from "../../../core/money.ts";

@@ -45,7 +45,7 @@ type OfSession =
   | "print"
   | "startOfDayOffset"
   | "tz";
-export interface DriverReportsEnv extends Pick<Session, OfSession> {
+interface DriverReportsEnv extends Pick<Session, OfSession> {
   readonly openReport: (route: DriverReportRoute) => void;
   /** Opens the report of other days in place of this one. */
   readonly changeDate: (route: DriverReportRoute) => void;

@@ -56,9 +56,9 @@ type OfSession =
   | "isDeliveryBillingAgent"
   | "networkError"
   | "tz";
-export interface DriverSettlementsEnv extends Pick<Session, OfSession> {}
+interface DriverSettlementsEnv extends Pick<Session, OfSession> {}
 
-export interface DayOfTransactions {
+interface DayOfTransactions {
   readonly day: Day;
   readonly transactions: readonly AccountTransaction[];
 }

@@ -1,4 +1,4 @@
-import "../delivery.css";
+import "./transactionDetails.css";
 import { formatDateTimeDMYHM, utcToLocalDateTime } from "../../../core/localDateTime.ts";
 import type { TZLabel } from "../../../core/localDateTime.ts";
 import { scale, scaleMoney } from "../../../core/money.ts";
@@ -21,7 +21,7 @@ import { transactionTripText, transactionTypeText } from "./transactionTexts.ts"
 const zloty = (amount: Money): string => formatMoney("PLN", amount);
 
 /** What a driver earned by one of his rates. */
-export interface EarningsRow {
+interface EarningsRow {
   readonly label: string;
   /** "12.5 km × 1,30 zł =" */
   readonly calculation: string;
