@@ -36,6 +36,17 @@ async function closeDialog(page: Page): Promise<void> {
 const heading = (page: Page, title: string) => page.locator(".toolbar").getByText(title, { exact: true }).waitFor();
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 const printTestPage = (page: Page) => page.getByTitle("Test printout").click();
+async function remove(page: Page): Promise<void> {
+  await page.getByTitle("Remove").click();
+  await dialog(page).getByRole("button", { name: "Remove" }).click();
+  await page.getByText("Add new printer").waitFor();
+}
+async function rename(page: Page, kind: string, name: string): Promise<void> {
+  await page.getByText(kind, { exact: true }).click();
+  await page.getByLabel("Printer name").fill(name);
+  await press(page, "Save");
+  await heading(page, name);
+}
 
 test("a printer in the network: tried until its address is right, added once, edited, taken over and removed", async () => {
   const { world, openAs, errors } = terminal;
@@ -90,9 +101,7 @@ test("a printer in the network: tried until its address is right, added once, ed
   expect(stored()).toEqual([{ name: "Pizza oven", copies: 2, info }]);
   expect(world.printers.get(id)).toMatchObject({ terminalId: 903, printables: { printsReports: true } });
 
-  await manager.getByTitle("Remove").click();
-  await dialog(manager).getByRole("button", { name: "Remove" }).click();
-  await manager.getByText("Add new printer").waitFor();
+  await remove(manager);
   expect(stored()).toEqual([]);
   expect(errors).toEqual([]);
 });
@@ -114,7 +123,17 @@ test("a printer of the desktop appears when it is plugged in, and says why it do
   await press(manager, "Add");
   await heading(manager, "Counter USB");
   const info = { tag: "SystemPrinter", ident: "POS-80" };
-  expect(stored().at(-1)).toEqual({ name: "Counter USB", copies: 1, info });
+  expect(stored()).toEqual([{ name: "Counter USB", copies: 1, info }]);
+
+  const cook = await openAs("cook", { at: "Settings" });
+  await cook.getByText("Counter USB").click();
+  await cook.getByText("Operated by other device").click();
+  await cook.getByText("Operated by this device").waitFor();
+  const { terminalId } = world.printers.all()[0]!;
+  await rename(manager, "USB printer (local)", "Counter");
+  expect(world.printers.all()).toMatchObject([{ name: "Counter", copies: 1, info, terminalId }]);
+  await remove(manager);
+  expect(stored()).toEqual([]);
   expect(errors).toEqual([]);
 });
 
@@ -154,6 +173,15 @@ test("a phone's Bluetooth printer, for somebody who first refuses the permission
   await press(phone, "Add");
   await heading(phone, "Ticket printer");
   const info = { tag: "BluetoothPrinter", ident: "00:11:22:33:44:01" };
-  expect(stored().at(-1)).toEqual({ name: "Ticket printer", copies: 1, info });
+  expect(stored()).toEqual([{ name: "Ticket printer", copies: 1, info }]);
+
+  const desk = await openAs("cook", { at: "Settings" });
+  await desk.getByText("Ticket printer").click();
+  await desk.getByText("Operated by other device").waitFor();
+  expect(await desk.getByText("Click to connect").count()).toBe(0); // it has no Bluetooth
+  await rename(phone, "Bluetooth printer", "Pocket");
+  expect(stored()).toEqual([{ name: "Pocket", copies: 1, info }]);
+  await remove(phone);
+  expect(stored()).toEqual([]);
   expect(errors).toEqual([]);
 });

@@ -131,6 +131,15 @@ test("a tick is reported and holds until the orders show it, whatever else chang
   show("Cooked", "Cooked");
   show("Cooked", "Displayed"); // somebody else has taken the second one off
   expect(ticks()).toEqual([true, false]);
+  card(1).mMarkDone!();
+  tick(0);
+  tick(0);
+  tick(0);
+  expect(ticks()[0]).toBe(false);
+  for (const state of ["ReadyToBeServed", "Displayed", "Cooked", "Displayed"] as const) {
+    show(state, "Displayed");
+    expect(ticks()[0]).toBe(false); // these are the earlier ones
+  }
 });
 
 test.each([
@@ -174,7 +183,8 @@ test("an order that has just been started is pointed out when its card has moved
 test("an empty board is only then a reason for praise when nothing is missing", () => {
   const { board, currentOrders, initialized, menus } = open();
   expect(board.isLoading.read()).toBe(false);
-  currentOrders.write([orderOf(1, [cola(0, "Displayed")])]);
+  currentOrders.write([orderOf(1, [cola(0, "Displayed")], { restaurantId: RestaurantId(99) })]);
+  expect(board.isLoading.read()).toBe(false); // it has no menu that can be read
   menus.write(new Map());
   expect(board.isLoading.read()).toBe(true);
   currentOrders.write([]);

@@ -207,8 +207,8 @@ export function kitchenState(env: KitchenPageEnv): KitchenBoard {
       kdsSettingsStore.initialized,
       orderStore.currentOrders,
       menuStore.menusFull,
-      (hasOrders, hasSettings, orders, menus) =>
-        !hasOrders || !hasSettings || orders.some(({ restaurantId }) => !menus.has(restaurantId)),
+      // Menus come all at once; one that can't be read never does.
+      (hasOrders, hasSettings, orders, menus) => !hasOrders || !hasSettings || (orders.length > 0 && menus.size === 0),
     ),
   };
 }

@@ -116,6 +116,19 @@ test("the second half of a double tap presses nothing that the first has brought
   expect(shown("h2")).toEqual(["All orders are handled"]);
 });
 
+test("who keeps tapping Start until it answers doesn't finish the order", async () => {
+  const { currentOrders, report, reported } = show(orderOf(1, [line("Cola", 0, "Displayed")]));
+  report.mockReturnValue(new Promise(() => {}));
+  await userEvent.click(find("[data-field-id='Kitchen.markStarted']"));
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  currentOrders.write([orderOf(1, [line("Cola", 0, "CookingStarted")])]);
+  const finish = find("[data-field-id='Kitchen.markDone']");
+  await userEvent.click(finish, { force: true });
+  expect(reported()).toEqual(["42: 1/0 Displayed>CookingStarted"]);
+  await userEvent.click(finish);
+  expect(reported()).toHaveLength(2);
+});
+
 test("the clock warns; the time left takes its place or stands below it", () => {
   const due = { requestedFulfillmentTime: addMilliseconds(noon, 660_000) };
   const { currentTime } = show(

@@ -82,7 +82,7 @@ const allHandled = (): void =>
     secondaryText: translateText("generic.goodJob"),
   });
 
-export function kitchenView(board: KitchenBoard): PageLayout {
+function kitchenView(board: KitchenBoard): PageLayout {
   const { globalInfo, orderCardsD, orderSortByRef, kdsTimerSettingsRef, isLoading } = board;
   const isEmpty = orderCardsD.map(({ length }) => length === 0);
   return pageWithToolbar({

@@ -16,15 +16,15 @@ import type { KitchenOrderCard } from "./orderCard.ts";
 export type KitchenTimerLevel = "TimerNormal" | "TimerWarning" | "TimerLate";
 
 /** From how many minutes left on the cook is warned. */
-export const kitchenWarningMinutes = 10;
+const kitchenWarningMinutes = 10;
 
 type Times = Pick<KitchenOrderCard, "confirmedDeliveryTime" | "fulfillmentMethod" | "requestedTime">;
 
 /** When the order must be ready. Guests at a table have no time but one that they asked for. */
-export const kitchenTargetTime = (card: Times): UTCTime | undefined =>
+const kitchenTargetTime = (card: Times): UTCTime | undefined =>
   card.requestedTime ?? (card.fulfillmentMethod.tag === "DineIn" ? undefined : card.confirmedDeliveryTime);
 
-export function kitchenRemainingMinutes(card: Times, now: UTCTime): number | undefined {
+function kitchenRemainingMinutes(card: Times, now: UTCTime): number | undefined {
   const target = kitchenTargetTime(card);
   return target === undefined ? undefined : (target - now) / 60_000;
 }

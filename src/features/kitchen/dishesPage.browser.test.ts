@@ -14,7 +14,7 @@ import { testRestaurant } from "../../model/staff/testStaff.fixture.ts";
 import { buildPage, find, texts } from "../../ui/testPage.fixture.ts";
 import { testSession } from "../testSession.fixture.ts";
 import { kdsEditDishesPage } from "./dishesPage.ts";
-import { kitchenSettings, openTab, saveButton } from "./kitchenSettings.fixture.ts";
+import { kitchenSettings, openTab, save, saveButton } from "./kitchenSettings.fixture.ts";
 import { kdsSettingsPage } from "./kitchenSettingsPage.ts";
 
 // Pizza: Capricciosa, Margherita. Drinks: Cola.
@@ -68,19 +68,18 @@ const ticks = (): readonly string[] =>
   });
 const expand = (name: string): void => line(name).querySelector("button")!.click();
 
-test("a restaurant that hasn't chosen gets every dish; a save leaves all else as it was", () => {
+test("a restaurant that hasn't chosen gets every dish; a save leaves all else as it was", async () => {
   const others = {
     products: [category(ids.pizzas, null, 9), product(ids.cola, "DineIn", 9)],
     otherProducts: [{ tag: "EveryOtherProduct", ...side("DineIn", 9) }],
     displaySettings: { settings: [{ tag: "UserNotes" }] },
     includedProducts: { 9: [ids.cola] },
   };
-  const { saved } = open(config(others));
+  const settings = open(config(others));
   expect(ticks()).toEqual(["+Drinks", "+Pizza", "Other product"]);
   line("Other").click();
-  saveButton().click();
   const all = (of: string) => [category(ids.drinks, of), category(ids.pizzas, of)];
-  expect(saved[0]!.displayConfig).toEqual(
+  expect((await save(settings)).displayConfig).toEqual(
     config({
       ...others,
       products: [...all("DineIn"), ...all("TakeawayAndDelivery"), ...others.products],
@@ -92,9 +91,9 @@ test("a restaurant that hasn't chosen gets every dish; a save leaves all else as
   );
 });
 
-test("dishes are ticked one by one, for each side apart", () => {
+test("dishes are ticked one by one, for each side apart", async () => {
   const chosen = [category(ids.pizzas, null), product(ids.cola, "TakeawayAndDelivery")];
-  const { saved } = open(config({ ...known, products: chosen }));
+  const settings = open(config({ ...known, products: chosen }));
   expect(ticks()).toEqual(["Drinks", "+Pizza", "Other product"]);
   expand("Pizza");
   expect(ticks().slice(1, -1)).toEqual(["+Pizza", "+Capricciosa", "+Margherita"]);
@@ -109,8 +108,7 @@ test("dishes are ticked one by one, for each side apart", () => {
   openTab(1);
   expect(ticks()).toEqual(["+Drinks", "+Pizza", "Other product"]);
   line("Pizza").click();
-  saveButton().click();
-  const { products, additionalProducts } = saved[0]!.displayConfig;
+  const { products, additionalProducts } = (await save(settings)).displayConfig;
   expect(products).toEqual(
     config({ products: [product(capricciosa, "DineIn"), category(ids.drinks, "TakeawayAndDelivery")] }).products,
   );

@@ -30,7 +30,7 @@ export function kdsEditDishesPage(env: KitchenEditDishesPageEnv): PageLayout {
       description: translateText("views.settings.kds.displayUncheckedItemsOnTheBottomDescription"),
       isOffered: constDyn(true),
     },
-    save: saveDisplayConfig(env, "kdseditdishes_save", (config) => {
+    save: saveDisplayConfig(env, "kdseditdishes_save", () => (config) => {
       const { packagingContainers: _, ...chosen } = dishes.chosenDishes(config);
       return { ...config, ...chosen };
     }),

@@ -4,7 +4,7 @@ import { DisplayConfig } from "../../model/kitchen/displayConfig.ts";
 import type { KdsDisplaySetting } from "../../model/kitchen/displayConfig.ts";
 import { buildPage, find, texts } from "../../ui/testPage.fixture.ts";
 import { kdsDisplaySettingsPage } from "./displaySettingsPage.ts";
-import { kitchenSettings, openTab, saveButton } from "./kitchenSettings.fixture.ts";
+import { kitchenSettings, openTab, save, saveButton } from "./kitchenSettings.fixture.ts";
 
 const dishes = unsafeDecode(DisplayConfig, {
   products: [{ tag: "SingleProduct", product: "5b1c7f9e-7d0f-4a52-9d53-0c1c2d3e4f50", restaurant: 7 }],
@@ -23,8 +23,8 @@ const line = (title: string): HTMLElement =>
 const press = (title: string): void => line(title).querySelector("button")!.click();
 const box = (): HTMLInputElement => find(".info-line__options input") as HTMLInputElement;
 
-test("saves what was chosen, in the fixed order, and the choice of dishes as it was", () => {
-  const { saved } = open(showing({ tag: "DishesAndCategories", showCategories: false }, { tag: "UserNotes" }));
+test("saves what was chosen, in the fixed order, and the choice of dishes as another terminal has just saved it", async () => {
+  const settings = open(showing({ tag: "DishesAndCategories", showCategories: false }, { tag: "UserNotes" }));
   expect(lines()).toEqual(["Client notes", "Dishes and categories"]);
   line("Dishes").click();
   expect(box().checked).toBe(false);
@@ -35,13 +35,13 @@ test("saves what was chosen, in the fixed order, and the choice of dishes as it 
   expect(lines()).toEqual(["Delivery address", "Order number", "Client notes", "Table number"]);
   press("Table");
   press("Order");
-  saveButton().click();
+  settings.syncNow.mockImplementationOnce(async () => settings.config.write({ ...dishes, otherProducts: [] }));
   const chosen = showing(
     { tag: "OrderNumber" },
     { tag: "TableNumber" },
     { tag: "DishesAndCategories", showCategories: false },
   );
-  expect(saved).toEqual([{ accountId: 5, displayConfig: chosen }]);
+  expect(await save(settings)).toEqual({ accountId: 5, displayConfig: { ...chosen, otherProducts: [] } });
 });
 
 test("an account that hasn't chosen shows everything, and another terminal's choice replaces edits", () => {
@@ -63,15 +63,16 @@ test("an account that hasn't chosen shows everything, and another terminal's cho
 });
 
 test("leaves once it is saved, and says when it isn't", async () => {
-  const { done, answers } = open(dishes);
-  const failed = ["kdsdisplaysettings_save", "NetworkError: none"];
+  const settings = open(dishes);
+  const { done, answers } = settings;
+  const saving = ["kdsdisplaysettings_save", "sync"];
   press("Order");
-  saveButton().click();
+  await save(settings);
   saveButton().click();
   answers[0]!("NetworkError: none");
-  await vi.waitFor(() => expect(done).toEqual(failed));
+  await vi.waitFor(() => expect(done).toEqual([...saving, "NetworkError: none"]));
   expect(lines()).toHaveLength(4);
-  saveButton().click();
+  await save(settings);
   answers[1]!();
-  await vi.waitFor(() => expect(done.slice(2).sort()).toEqual(["exit", "kdsdisplaysettings_save", "sync"]));
+  await vi.waitFor(() => expect(done.slice(3).sort()).toEqual(["exit", ...saving, "sync"]));
 });

@@ -139,10 +139,10 @@ export function kdsDisplaySettingsPage(env: KdsDisplaySettingsPageEnv): PageLayo
   const { globalInfo, kdsSettingsStore, exit } = env;
   const tabRef = newChoiceRef(DisplaySettingsTab, constDyn(["DisplayedItems", "DeletedItems"]), "DisplayedItems");
   const edited = editStored(kdsSettingsStore);
-  const save = saveDisplayConfig(env, "kdsdisplaysettings_save", (config) => ({
-    ...config,
-    displaySettings: { settings: edited.settings.read() },
-  }));
+  const save = saveDisplayConfig(env, "kdsdisplaysettings_save", () => {
+    const displaySettings = { settings: edited.settings.read() };
+    return (config) => ({ ...config, displaySettings });
+  });
   const tabTitle = (tab: DisplaySettingsTab): string =>
     translateText(`views.settings.kds.settings.tabs.${tab === "DisplayedItems" ? "displayed" : "deleted"}`);
   return pageWithToolbar({

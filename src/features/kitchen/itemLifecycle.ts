@@ -16,7 +16,12 @@ export interface ItemReportsEnv extends Pick<Session, "networkError"> {
   readonly backend: Pick<Backend, "updateOrderItemsLifecycleRequest">;
   readonly orderStore: Pick<OrderStore, "syncNow">;
   /** By line, the last change reported from here, for as long as the orders may not show it yet. */
-  readonly underWay: Map<string, OrderItemsLifecycleChange>;
+  readonly underWay: Map<string, ReportUnderWay>;
+}
+interface ReportUnderWay {
+  readonly change: OrderItemsLifecycleChange;
+  /** What the orders may show until then: the line's old state, and what was reported before. */
+  readonly earlier: readonly ItemInfo["itemLifecycle"][];
 }
 
 /** A new state for some lines of an order. */
@@ -33,7 +38,7 @@ export const isUnderWay = ({ underWay }: ItemReportsEnv, orderId: OrderId, line:
   underWay.has(lineKey(orderId, line));
 
 /** Tells staff of a failed report. Gives whether it has been taken. */
-export function kitchenLifecycleResult(
+function kitchenLifecycleResult(
   { networkError }: Pick<ItemReportsEnv, "networkError">,
   answer: Result<UpdateOrderItemsLifecycleResponse, string>,
 ): boolean {
@@ -57,12 +62,16 @@ export function updateItemsLifecycle(
       return [[lineKey(orderId, line), change] as const];
     }),
   );
-  for (const [key, change] of sent) underWay.set(key, change);
+  for (const [key, change] of sent) {
+    const last = underWay.get(key);
+    const reported = last ? [...last.earlier, last.change.itemLifecycle] : [];
+    underWay.set(key, { change, earlier: [...reported, change.oldItemLifecycle] });
+  }
   startTask(async (signal) => {
     const changes = sent.map(([, change]) => change);
     const answer = await backend.updateOrderItemsLifecycleRequest({ restaurantId, changes }, signal);
     if (kitchenLifecycleResult(env, answer)) await orderStore.syncNow(signal);
-    for (const [key, change] of sent) if (underWay.get(key) === change) underWay.delete(key);
+    for (const [key, change] of sent) if (underWay.get(key)?.change === change) underWay.delete(key);
   });
 }
 
@@ -73,17 +82,19 @@ export const markCardItems = (
   itemLifecycle: ItemLifecycle,
 ): void => updateItemsLifecycle(env, restaurantId, [{ orderId, items, itemLifecycle }]);
 
+const isDone = ({ itemLifecycle: state }: Pick<ItemInfo, "itemLifecycle">): boolean =>
+  state === "Cooked" || state === "ReadyToBeServed";
+
 /**
- * Whether the line counts as done. What has just been ticked here holds as long as the order still has the line's old state:
- * else a change of the order, such as the tick before, would take this one off for a moment, just when the cook looks.
+ * Whether the line counts as done. What has just been ticked here holds as long as the orders haven't caught up with it: else
+ * a change of the order, such as the tick before, would undo this one for a moment, just when the cook looks.
  */
 export function isTicked({ underWay }: ItemReportsEnv, orderId: OrderId, line: ItemInfo): boolean {
   const key = lineKey(orderId, line);
-  const reported = underWay.get(key);
-  const isOutdated = reported !== undefined && reported.oldItemLifecycle !== line.itemLifecycle;
-  if (isOutdated) underWay.delete(key);
-  const state = (isOutdated ? line : (reported ?? line)).itemLifecycle;
-  return state === "Cooked" || state === "ReadyToBeServed";
+  const report = underWay.get(key);
+  if (report?.earlier.includes(line.itemLifecycle)) return isDone(report.change);
+  underWay.delete(key);
+  return isDone(line);
 }
 
 /** The cook's tick on a line. Each write is reported. */

@@ -1,3 +1,4 @@
+import { vi } from "vitest";
 import { AccountId } from "../../core/uuid.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { DisplayConfig, SetKdsSettingsRequest } from "../../model/kitchen/displayConfig.ts";
@@ -11,6 +12,7 @@ export function kitchenSettings(stored: DisplayConfig) {
   const done: string[] = [];
   const saved: SetKdsSettingsRequest[] = [];
   const answers: ((error?: string) => void)[] = [];
+  const syncNow = vi.fn<() => Promise<void>>(async () => void done.push("sync"));
   const session = testSession({
     backend: {
       setKdsSettings(request) {
@@ -23,14 +25,22 @@ export function kitchenSettings(stored: DisplayConfig) {
     kdsSettingsStore: {
       displayConfigD: config.dynamic,
       initialized: initialized.dynamic,
-      syncNow: async () => void done.push("sync"),
+      syncNow,
     },
     logAnalytics: (event) => done.push(event),
     networkError: (error) => done.push(error),
     staffInfo: { accountId: AccountId(5) },
   });
   const env = { ...session, exit: () => void done.push("exit") };
-  return { env, config, initialized, done, saved, answers };
+  return { env, config, initialized, done, saved, answers, syncNow };
+}
+/** Presses Save, and waits until the backend has the request. */
+export async function save({
+  saved,
+}: Pick<ReturnType<typeof kitchenSettings>, "saved">): Promise<SetKdsSettingsRequest> {
+  const count = saved.length;
+  saveButton().click();
+  return vi.waitUntil(() => saved[count]);
 }
 export const saveButton = (): HTMLElement => find("footer .mdc-button--raised");
 export const openTab = (position: number): void =>

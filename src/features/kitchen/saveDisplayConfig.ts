@@ -15,20 +15,22 @@ export interface SaveDisplayConfigEnv extends Pick<Session, "accountId" | "logAn
 
 /**
  * Saves what a page changes, and leaves the page. A save replaces the account's whole configuration: the rest goes back as the
- * store holds it, so nothing may be saved before the store is initialized.
+ * store holds it, so nothing may be saved before the store is initialized, and what other terminals have just saved is waited
+ * for.
  */
 export const saveDisplayConfig = (
   { accountId, backend, exit, kdsSettingsStore, logAnalytics, networkError }: SaveDisplayConfigEnv,
   analyticsEvent: string,
-  change: (config: DisplayConfig) => DisplayConfig,
+  /** Gives the change as the page has it now: news from other terminals may reset the page. */
+  edited: () => (config: DisplayConfig) => DisplayConfig,
 ): Call =>
   newCall(
-    (_, signal) => {
+    async (_, signal) => {
       logAnalytics(analyticsEvent);
-      return backend.setKdsSettings(
-        { accountId, displayConfig: change(kdsSettingsStore.displayConfigD.read()) },
-        signal,
-      );
+      const change = edited();
+      await kdsSettingsStore.syncNow(signal);
+      const displayConfig = change(kdsSettingsStore.displayConfigD.read());
+      return backend.setKdsSettings({ accountId, displayConfig }, signal);
     },
     { tell: networkError, done: exit, follow: () => startTask(kdsSettingsStore.syncNow) },
   );

@@ -3,6 +3,7 @@ import { int } from "../../../core/schema.ts";
 import { startTask } from "../../../core/task.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
+import { text } from "../../../fennic/dom/builder.ts";
 import { unlessDyn, whenDyn, whenJustDyn } from "../../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn } from "../../../fennic/dynamic.ts";
@@ -21,8 +22,8 @@ import type {
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import { makeSimpleDialog } from "../../../ui/dialog.ts";
 import { container, mainContent } from "../../../ui/elements.ts";
+import { formDialog } from "../../../ui/formDialog.ts";
 import { iconDelete } from "../../../ui/icons.ts";
-import { confirmDialog } from "../../../ui/messageBox.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
 import { selectDialog } from "../../../ui/selectDialog.ts";
@@ -256,13 +257,19 @@ function deleteDialog(env: PrinterDetailsPageEnv, found: Dynamic<PrinterForAccou
     },
     { tell: networkError, done: exit, effect: () => found.map((one) => (one ? undefined : true)) },
   );
-  const labels = {
-    header: translateText("views.settings.printing.printer.confirmDelete"),
-    accept: translateText("generic.remove"),
-    cancel: translateText("generic.cancel"),
-    testId: "DeletePrinterDialog",
-  };
-  return makeSimpleDialog((cancel) => confirmDialog(labels, { accept: deletion.run, cancel }));
+  return makeSimpleDialog((close) =>
+    formDialog(
+      {
+        title: undefined,
+        submit: deletion.run,
+        close,
+        testId: "DeletePrinterDialog",
+        confirm: translateText("generic.remove"),
+        isRunning: deletion.isRunning,
+      },
+      () => text(translateText("views.settings.printing.printer.confirmDelete")),
+    ),
+  );
 }
 
 /** One of the account's printers: how it is reached, which restaurants it is for and what it prints. */

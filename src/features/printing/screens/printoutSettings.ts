@@ -36,7 +36,7 @@ const large: TextStyle = { bold: false, size: "Large" };
 const isLargeWhenRestored = ({ tag }: OrderFormatSection): boolean =>
   tag === "ServingPointDescription" || tag === "ServingAreaName";
 /** One of each kind, as it comes back to a layout that didn't have it. */
-export const allOrderFormatSections: Sections = [
+const allOrderFormatSections: Sections = [
   ...defaultOrderFormat.sections.map((one) => (isLargeWhenRestored(one) ? { ...one, textStyle: large } : one)),
   { tag: "CrmContent", separatorOnTop: true, textStyle: { bold: true, size: "Large" } },
 ];
