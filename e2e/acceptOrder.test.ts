@@ -64,7 +64,7 @@ test.each(["Accept", "Reject"])("on a phone, what has become of the order is in 
 
 test("of two who accept at the same moment, the second is told who was first", () =>
   twoTerminals(async (manager, waiter, world) => {
-    addRule(world, { on: "confirmOrder", times: 1, delay: 500, staff: "manager" });
+    addRule(world, { on: "confirmOrder", times: 1, delay: 2000, staff: "manager" });
     await openTiles(manager);
     await openTiles(waiter);
     await choose(manager, 15);

@@ -41,9 +41,12 @@ function screens(world: World): ReadonlyMap<string, Route> {
     printerId: PrinterId(1),
     driverId: StaffId(5),
     staffId: StaffId(1),
+    "DeliveryJobDetails.id": world.deliveryJobs.all().at(-1)!.deliveryJob.id,
+    "TripDetails.id": world.trips.all().at(-1)!.id,
   };
   const named = Object.values(everyRoute).map((route) => {
-    const entries = Object.entries(route).map(([label, value]) => [label, value && (things[label] ?? value)]);
+    const thingOf = (label: string): unknown => things[`${route.tag}.${label}`] ?? things[label];
+    const entries = Object.entries(route).map(([label, value]) => [label, value && (thingOf(label) ?? value)]);
     const mode = "mode" in route && typeof route.mode === "string" ? ` ${route.mode}` : "";
     return [route.tag + mode, Object.fromEntries(entries) as Route] as const;
   });

@@ -61,6 +61,7 @@ export function seedOrders(world: World): void {
   placeInKitchen(world);
   placeForLater(world);
   placeCancelled(world);
+  placeAtTable(world);
 }
 
 function placeWaiting(world: World): void {
@@ -260,6 +261,32 @@ function placeCancelled(world: World): void {
       contents: { externalOrderOrigin: "Wolt", integratorName: "Hub" },
     },
     message: "Customer changed their mind",
+  });
+}
+
+/** Taken at the till, where it can be changed and split; the dips are on the house. */
+function placeAtTable(world: World): void {
+  const order = accept(
+    world,
+    16,
+    place(world, 17, {
+      customer: customers[0],
+      origin: { tag: "Bar" },
+      fulfillment: "DineIn",
+      dishes: [{ dish: [pizzas.prosciutto], quantity: 2 }, { dish: [dishes.tomatoSoup] }, { dish: [drinks.beer] }],
+      fields: { hasOrderDraft: true, paymentMethod: "Offline" },
+    }),
+    20,
+    team(world).waiter,
+  );
+  const dip = lineOf("Sos czosnkowy", moneyFromNumber(0), {
+    description: { tag: "FreebieDescription", freebie: "Gratis do pizzy", vatRate: "VatB" },
+    quantity: 2,
+    role: "Freebie",
+  });
+  const [pizza = [], ...others] = order.items;
+  changeOrder(world, order.id, {
+    items: [[...pizza, { ...dip, itemInfoId: { groupIndex: 0, itemIndex: 1 } }], ...others],
   });
 }
 

@@ -6,7 +6,7 @@ import type { UTCTime } from "../../src/core/utcTime.ts";
 import { UUID } from "../../src/core/uuid.ts";
 import type { MenuEntityId } from "../../src/core/uuid.ts";
 import { menuEnvAt } from "../../src/features/cart/menuEnv.ts";
-import { ExternalSourceName, OrderId, OrderUUID, RestaurantId } from "../../src/model/ids.ts";
+import { ExternalSourceName, OrderId, OrderUUID, RestaurantId, UserId } from "../../src/model/ids.ts";
 import type { MenuDocument } from "../../src/model/menu/menuDocument.ts";
 import type { CatalogueProduct } from "../../src/model/menu/product.ts";
 import type { DiscountInfo, ItemInfo } from "../../src/model/orders/item.ts";
@@ -122,6 +122,8 @@ function externalIdOf(origin: OrderOrigin, id: number): ExternalId | undefined {
 /** An identifier that is the same in each run. */
 const uuidOf = (id: number): UUID => UUID(`a0000000-0000-4000-8000-${String(id).padStart(12, "0")}`);
 
+/** Where customers have an account with the platform. */
+const ownChannels: ReadonlySet<OrderOrigin["tag"]> = new Set(["Online", "AndroidApp", "IosApp"]);
 const paysAtOnce = (origin: OrderOrigin): boolean => !["Phone", "Bar", "QrWaiter", "Custom"].includes(origin.tag);
 
 /** A complete order that waits for the restaurant's decision. */
@@ -202,7 +204,7 @@ export function placeOrder(world: World, wishes: OrderWishes = {}): OrderInfo {
     total: additiveSum(parts),
     updatedAt: orderedAt,
     userBadge: isGuest ? undefined : (earlier.at(-1)?.userBadge ?? customer.badge),
-    userId: undefined,
+    userId: isGuest || !ownChannels.has(origin.tag) ? undefined : UserId(Number(customer.phone.slice(-6))),
     userNote: undefined,
     uuid: OrderUUID(uuidOf(id)),
     vatId: undefined,

@@ -11,7 +11,7 @@ import { defaultProductKey } from "../../src/features/cart/defaultKeys.ts";
 import { menuEnvAt } from "../../src/features/cart/menuEnv.ts";
 import type { MenuEnv } from "../../src/features/cart/menuEnv.ts";
 import type { PlacePhoneOrderRequest } from "../../src/model/checkout/checkoutCalls.ts";
-import type { CheckoutRequest, OrderSplit, ProductItem } from "../../src/model/checkout/checkoutRequest.ts";
+import type { CheckoutRequest, OrderDraft, OrderSplit, ProductItem } from "../../src/model/checkout/checkoutRequest.ts";
 import type { CheckoutError, CheckoutResult } from "../../src/model/checkout/checkoutResult.ts";
 import { withDraftItem } from "../../src/model/checkout/draftItems.ts";
 import { VatId } from "../../src/model/ids.ts";
@@ -297,33 +297,38 @@ export const till: Subject = {
   },
 };
 
-/** The guests at the terrace's table have an order that can be changed and split, and an invoice for it. */
-export function seedTill(world: World): void {
-  const order = world.orders.all().find(({ fulfillmentMethod, lifecycle }) => {
-    const { tag } = fulfillmentMethod;
-    return tag === "DineIn" && fulfillmentMethod.location?.tag === "ServingLocation" && lifecycle === "Current";
-  });
-  const menu = order && world.menus.get(order.restaurantId);
-  if (!order || !menu || order.fulfillmentMethod.tag !== "DineIn") return;
-  const { id, restaurantId } = order;
-  const items = orderLines(order).flatMap(({ name, note, quantity }) => {
-    const found = [...menu.catalogue.products].find(([, product]) => localizedTextFor("PL", product.name) === name);
-    if (!found) return [];
-    const key = {
-      tag: "MenuProduct",
-      contents: defaultProductKey(menu.catalogue, found, new Map()).productKey,
-    } as const;
+/** What the till has kept of an order for its guests' table. */
+function draftOf({ menus }: World, order: OrderInfo): OrderDraft {
+  const { fulfillmentMethod, originV2, restaurantId } = order;
+  const { catalogue } = menus.get(restaurantId)!;
+  const items = orderLines(order).flatMap(({ name, note, quantity, role }) => {
+    const found = [...catalogue.products].find(([, product]) => localizedTextFor("PL", product.name) === name);
+    if (!found || role !== "Main") return [];
+    const key = { tag: "MenuProduct", contents: defaultProductKey(catalogue, found, new Map()).productKey } as const;
     return [{ checkoutTrackingItem: undefined, key, note, quantity }];
   });
   const cart = { couponCode: undefined, extraDiscount: undefined, items, promotionalItems: [], restaurantId };
   let draft = withDraftItem(null, "cartState", cart);
   draft = withDraftItem(draft, "fulfillmentMethod", "DineIn");
-  draft = withDraftItem(draft, "origin", order.originV2);
-  draft = withDraftItem(draft, "dineInLocation", order.fulfillmentMethod.location);
+  draft = withDraftItem(draft, "origin", originV2);
+  const location = fulfillmentMethod.tag === "DineIn" ? fulfillmentMethod.location : undefined;
+  return withDraftItem(draft, "dineInLocation", location);
+}
+
+/** What guests at tables have ordered can be changed; there is an invoice for those on the terrace. */
+export function seedTill(world: World): void {
+  for (const order of world.orders.all()) {
+    if (order.hasOrderDraft) world.orderDrafts.set(order.id, draftOf(world, order));
+  }
+  const onTerrace = world.orders.all().find(({ fulfillmentMethod: method, lifecycle }) => {
+    const isAtTable = method.tag === "DineIn" && method.location?.tag === "ServingLocation";
+    return isAtTable && lifecycle === "Current";
+  });
+  if (!onTerrace) return;
+  const { id, orderedAt = world.now() } = onTerrace;
   const vatId = VatId("1234563218");
-  draft = withDraftItem(draft, "vatId", vatId);
-  world.orderDrafts.set(id, draft);
-  const issueDate = dayOf(order.orderedAt ?? world.now());
+  world.orderDrafts.set(id, withDraftItem(draftOf(world, onTerrace), "vatId", vatId));
+  const issueDate = dayOf(orderedAt);
   const invoiceInfo = { issueDate, number: `FV 99/${issueDate.slice(0, 4)}` };
   world.orders.update(id, () => ({ editable: true, hasOrderDraft: true, invoiceInfo, vatId }));
 }

@@ -8,6 +8,7 @@ import type { OrderId } from "../../model/ids.ts";
 import type { DeliveryState } from "../../stores/deliveryStore.ts";
 import { routeLink } from "../../ui/link.ts";
 import type { Main } from "../main/main.ts";
+import type { Route } from "../routes/route.ts";
 import { toURL } from "../routes/routeAddress.ts";
 import { screens, viewOrder } from "./screenRows.ts";
 
@@ -39,14 +40,27 @@ function orderDeliveries(id: OrderId, { deliveryStore, externalCourierJobsStore,
 }
 
 export const rows = screens({
-  IncomingOrderDetails: ({ orderId, restaurantId }, main) =>
-    incomingOrderDetailsPage(
+  IncomingOrderDetails({ orderId, restaurantId }, main) {
+    const { router } = main;
+    const ids = { orderId, restaurantId };
+    const isFloorPlan = (route: Route): boolean => route.tag === "ServingLocations";
+    return incomingOrderDetailsPage(
       {
         ...main,
         ...orderDeliveries(orderId, main),
+        viewOrder: viewOrder(main),
         editOrder: (order) => routeLink(toURL({ tag: "EditOrder", ...order })),
-        orderConfirmed: viewOrder(main),
+        editInvoice: (mode) => router.navigateForward({ tag: "EditInvoice", ...ids, mode }),
+        splitOrder() {
+          const returnToServingLocations = isFloorPlan(router.parentRoute.read());
+          router.navigateForward({ tag: "SplitOrder", ...ids, returnToServingLocations });
+        },
+        orderArchived() {
+          const parent = router.parentRoute.read();
+          router.navigateLateral(isFloorPlan(parent) ? parent : { tag: "CurrentOrders" });
+        },
       },
-      { orderId, restaurantId },
-    ),
+      ids,
+    );
+  },
 });

@@ -15,6 +15,7 @@ import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { DeliveryJobId, TripId } from "../../../model/ids.ts";
 import { deliveryPart } from "../../../stores/deliveryStore.ts";
+import { ariaLabel } from "../../../ui/attributes.ts";
 import { plainDiv } from "../../../ui/elements.ts";
 import { icon } from "../../../ui/icon.ts";
 import { iconLocationOff } from "../../../ui/icons.ts";
@@ -96,11 +97,12 @@ function unlocatedJobs(images: Dynamic<readonly MapImage[]>): void {
   const same = (a: readonly MapImage[], b: readonly MapImage[]): boolean => equal(array(MapImage), a, b);
   dynWidgetWithUniq(same, images, (all) => {
     if (all.length === 0) return;
-    plainDiv([withClass("delivery-map__unlocated")], () => {
+    const name = translateText("delivery.deliveryJobs.unknownLocation");
+    el("section", [withClass("delivery-map__unlocated"), ariaLabel(name)], () => {
       for (const { label, status, images: own } of kinds) {
         const count = all.filter((image) => own.includes(image)).length;
         if (count === 0) continue;
-        const title = `${translateText("delivery.deliveryJobs.unknownLocation")}, ${translateText(label)}`;
+        const title = `${name}, ${translateText(label)}`;
         el("span", [withClass(`status--text-only ${statusClass(status)}`), attr("title", title)], () => {
           icon(iconLocationOff);
           text(`${count}`);

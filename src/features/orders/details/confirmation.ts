@@ -1,12 +1,20 @@
 import type { Result } from "../../../core/result.ts";
+import { withTimeout } from "../../../core/timer.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
+import { localeCode } from "../../../i18n/locale.ts";
+import { loadTexts } from "../../../i18n/texts.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import { isAwaitingConfirmation, isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import { recordOrderStages } from "../../../stores/orderStages.ts";
+import { scopedTasks } from "../../../stores/scopedTasks.ts";
+import type { FooterAction } from "../../../ui/actionMenu.ts";
+import { iconCheck } from "../../../ui/icons.ts";
+import { showOrderStatus } from "../orderAttributes.ts";
 import { confirmationDialogs, confirmationErrorText } from "./confirmationDialogs.ts";
+import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
 import { confirmationFailure, confirmationOf, isOwnDecision, setOrderConfirmation } from "./decision.ts";
 import type { ConfirmationChoice, ConfirmationError } from "./decision.ts";
@@ -47,14 +55,11 @@ export async function confirmIncomingOrder(
   return isDone ? { ok: true, value: order.read() } : { ok: false, error };
 }
 
-export interface ConfirmationActions extends Pick<Call, "isRunning"> {
-  /** Asks for the time, then accepts. */
-  readonly accept: () => void;
-  /** Asks for the reason, then rejects. */
-  readonly reject: () => void;
+interface OrderConfirmation extends Pick<Call, "isRunning"> {
+  readonly actions: readonly FooterAction[];
 }
-export function orderConfirmation(page: OrderPage): ConfirmationActions {
-  const { logAnalytics, order, orderConfirmed, orderStore, showMessage } = page;
+export function orderConfirmation(page: OrderPage): OrderConfirmation {
+  const { order, orderStore, timer, viewOrder } = page;
   const showError = (error: ConfirmationError): void => dialog.write({ tag: "ConfirmationErrorDialog", error });
   const confirm = newCall((choice: ConfirmationChoice, signal) => confirmIncomingOrder(page, choice, signal), {
     effect: () => decidedHere(page, order.read().id),
@@ -64,25 +69,43 @@ export function orderConfirmation(page: OrderPage): ConfirmationActions {
     },
     done(confirmed) {
       dialog.write(undefined);
-      orderConfirmed(confirmed);
+      viewOrder(confirmed);
+      showOrderStatus();
     },
     failed: showError,
-    tell(error) {
-      const { id, shortId = String(id) } = order.read();
-      showMessage(`${shortId}: ${confirmationErrorText(error)}`);
-    },
+    tell: (error) => tellElsewhere(page, confirmationErrorText(error)),
   });
   const dialog = confirmationDialogs(page, {
     choose: (choice) => (isInvalidated(order.read()) ? showError({ tag: "AlreadyCancelled" }) : confirm.run(choice)),
     isRunning: confirm.isRunning,
   });
-  return {
-    accept() {
-      logAnalytics("incomingorderdetails_acceptdialog");
+  const startScoped = scopedTasks();
+  /** Staff choose a reason in the customer's language, which may still be on its way. */
+  const loadReasons = (signal: AbortSignal): Promise<void> =>
+    withTimeout(timer, 2000, () => loadTexts(localeCode(order.read().locale)), signal);
+  startScoped(loadReasons);
+  const reject: FooterAction = {
+    place: "Footer",
+    label: "order.actions.reject",
+    testId: "reject",
+    isAvailable: order.dynamic.map((shown) => isAwaitingConfirmation(shown) && shown.canBeRejected),
+    run: () =>
+      startScoped(async (signal) => {
+        await loadReasons(signal);
+        dialog.modify((open) => open ?? { tag: "RejectDialog" });
+      }),
+  };
+  const accept: FooterAction = {
+    place: "Footer",
+    label: "order.actions.accept",
+    icon: iconCheck,
+    testId: "accept",
+    analyticsId: "incomingorderdetails_acceptdialog",
+    isAvailable: order.dynamic.map(isAwaitingConfirmation),
+    run() {
       const isForLater = order.read().requestedFulfillmentTime !== undefined;
       dialog.write({ tag: isForLater ? "AcceptWithTimeDialog" : "FulfillmentTimeDialog" });
     },
-    reject: () => dialog.write({ tag: "RejectDialog" }),
-    isRunning: confirm.isRunning,
   };
+  return { actions: [reject, accept], isRunning: confirm.isRunning };
 }

@@ -80,7 +80,8 @@ export function confirmationDialogs(page: OrderPage, answering: Answering): Ref<
   return dialog;
 }
 
-const openDialog = (id: string, body: () => void, props: readonly Prop[] = []): void =>
+/** Names an open dialog for outside test drivers. */
+export const openDialog = (id: string, body: () => void, props: readonly Prop[] = []): void =>
   el("div", [withClass("mdc-dialog mdc-dialog--open"), attr("id", id), ...props], body);
 const inDialog = withClass("mdc-dialog__button");
 

@@ -1,24 +1,32 @@
 import type { Day } from "../../../core/day.ts";
+import { trackTask } from "../../../core/pageHooks.ts";
 import { equal, optional } from "../../../core/schema.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import { constDyn, forEachDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { Ref } from "../../../fennic/ref.ts";
-import { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import { OrderInfo, toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import { scopedTasks } from "../../../stores/scopedTasks.ts";
+import type { SnackbarAction } from "../../../ui/snackbar.ts";
 import type { Session } from "../../session.ts";
 import type { OrderDetailsInput } from "../orderDetailsView.ts";
 
 type OfSession =
   | "backend"
+  | "deliveryStore"
+  | "deliveryVatRate"
   | "embedMapApiKey"
+  | "fiscal"
   | "globalInfo"
   | "isTablet"
   | "logAnalytics"
   | "menuStore"
+  | "networkError"
   | "now"
+  | "openMessageBox"
   | "orderStore"
   | "owedPrintouts"
   | "print"
@@ -28,8 +36,12 @@ type OfSession =
   | "trackEvent";
 type OfDetails = "deliveryStatuses" | "editOrder" | "externalCourierJobInfoD";
 export interface OrderPageEnv extends Pick<Session, OfSession>, Pick<OrderDetailsInput, OfDetails> {
-  /** Gets the order once it has been accepted or rejected here, if its page is still open. */
-  readonly orderConfirmed: (order: OrderInfo) => void;
+  /** Opens the order's page, also from others. */
+  readonly viewOrder: (order: OrderInfo) => void;
+  /** Leads on from an order that has been finished. */
+  readonly orderArchived: () => void;
+  readonly editInvoice: (mode: "CreateInvoice" | "EditInvoice") => void;
+  readonly splitOrder: () => void;
 }
 
 /**
@@ -43,8 +55,27 @@ export interface OrderPage extends OrderPageEnv {
   readonly clock: Dynamic<UTCTime>;
   /** The clock's date where the staff are. */
   readonly today: Dynamic<Day>;
+  /** Whether staff are still there: only then may something lead to another page, or ask. */
+  readonly isOpen: () => boolean;
   /** Brings what a call has changed, where the live data don't. */
   readonly reload: () => void;
+}
+
+/** What a message offers beside its text. */
+export const seeOrder = ({ order, viewOrder }: OrderPage): SnackbarAction => ({
+  actionText: translateText("generic.snackbar.see"),
+  actionHandler: () => viewOrder(order.read()),
+});
+/** Tells staff what became of an order whose page they have left. */
+export function tellElsewhere(page: OrderPage, text: string): void {
+  const { id, shortId = String(id) } = page.order.read();
+  page.showMessage(`${shortId}: ${text}`, seeOrder(page));
+}
+
+/** The order as the backend has it. After a failed call that decides: the answer may have been lost. */
+export async function storedOrder({ backend, order }: OrderPage, signal: AbortSignal): Promise<OrderInfo | undefined> {
+  const answer = await backend.getOrderDetails(toOrderCompoundId(order.read()), signal);
+  return answer.ok ? answer.value.order : undefined;
 }
 
 interface CurrentOrder extends Pick<OrderPage, "reload"> {
@@ -76,7 +107,7 @@ export function currentOrder(
     if (live.read()) return;
     const mine = ++asked;
     startScoped(async (signal) => {
-      const answer = await backend.getOrderDetails(ids, signal);
+      const answer = await trackTask("reloadOrder", (running) => backend.getOrderDetails(ids, running), signal);
       if (!answer.ok || mine < shownAnswer || live.read()) return;
       shownAnswer = mine;
       show(answer.value.order);

@@ -87,7 +87,7 @@ test("a cancellation that got no answer is printed once the live data show it; w
   await vi.waitFor(() => expect(notices()).toContain(failed));
   submit();
   leave();
-  await vi.waitFor(() => expect(showMessage.mock.calls).toEqual([[`A17: ${failed}`]]));
+  await vi.waitFor(() => expect(showMessage.mock.calls.map(([text]) => text)).toEqual([`A17: ${failed}`]));
   update(accepted({ invalidation, state: "Cancelled" }));
   await vi.waitFor(() => expect(printOrderChange).toHaveBeenCalledTimes(1));
 });

@@ -21,6 +21,7 @@ import { dialogWhileJust } from "../../../ui/dialog.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
 import { iconClose } from "../../../ui/icons.ts";
 import { pinStep } from "../../../ui/pinStep.ts";
+import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
 import { canInvalidateOrder } from "./orderRules.ts";
 import { cancelledHere, printOwedCancellation } from "./owedPrinting.ts";
@@ -120,10 +121,7 @@ export function orderInvalidation(page: OrderPage): PageAction {
       if (error === "InvalidationUnauthorized") pin.refused();
       else open();
     },
-    tell() {
-      const { id, shortId = String(id) } = order.read();
-      showMessage(`${shortId}: ${translateText("views.incomingOrderDetails.invalidateDialog.error")}`);
-    },
+    tell: () => tellElsewhere(page, translateText("views.incomingOrderDetails.invalidateDialog.error")),
   });
   const tellCancelled = (): void => showMessage(translateText("views.incomingOrderDetails.alreadyCancelled"));
   const pin = pinStep(staffInfo.isSharedAccount, (waiterPin) => {

@@ -3,7 +3,6 @@ import { userEvent } from "vitest/browser";
 import type { Backend } from "../../../backend/backend.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import { addMilliseconds } from "../../../core/utcTime.ts";
-import { loadTexts } from "../../../i18n/texts.ts";
 import { StaffId } from "../../../model/ids.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { ConfirmOrderResult } from "../../../model/orders/orderInfo.ts";
@@ -20,37 +19,37 @@ const answer = (result: ConfirmOrderResult) => ({ ok: true, value: { success: tr
 
 test("an order is accepted as soon as the backend says so, whatever becomes of its ticket", async () => {
   const errors = vi.spyOn(console, "error").mockReturnValue();
-  const { clock, confirmOrder, orderConfirmed, orderStore, printOrder, trackEvent } = openPage(waiting());
+  const { clock, confirmOrder, viewOrder, orderStore, printOrder, trackEvent } = openPage(waiting());
   printOrder.mockRejectedValueOnce(new Error("no paper"));
   press("[testid=accept]");
   clock.advance(180_000); // the tiles are others now, but mean the same minutes
   expect(texts("[testid=acceptConfirm]")[2]).toBe("15 min.\n(13:18)");
   press("[testid=acceptConfirm]", 2);
-  await vi.waitFor(() => expect(orderConfirmed).toHaveBeenCalledTimes(1));
+  await vi.waitFor(() => expect(viewOrder).toHaveBeenCalledTimes(1));
   const status = { tag: "Accepted", deliveryTime: addMilliseconds(noon, 18 * 60_000) };
   expect(confirmOrder.mock.calls[0]![0]).toMatchObject({ orderId: 7, confirmationStatus: status });
   expect(orderStore.incomingOrders.read()).toEqual([]);
-  expect(orderConfirmed.mock.calls[0]![0].confirmation).toMatchObject({ status, source: { staffName: "anna" } });
+  expect(viewOrder.mock.calls[0]![0].confirmation).toMatchObject({ status, source: { staffName: "anna" } });
   const success = ["success", true];
   expect(trackEvent).toHaveBeenCalledWith("vek:order_confirmation", [["orderId", 7], success]);
-  expect(find("footer.footer-fixed").innerText).toBe("");
+  expect(texts("footer .mdc-button__label")).toEqual(["Finish"]);
   await vi.waitFor(() => expect(errors).toHaveBeenCalledTimes(1));
   expect(printOrder).toHaveBeenCalledTimes(1);
 });
 
 test("an answer that comes after the page was left still counts, but leads nowhere", async () => {
-  const { confirmOrder, orderConfirmed, orderStore, leave, printOrder, trackEvent } = openPage(waiting());
+  const { confirmOrder, viewOrder, orderStore, leave, printOrder, trackEvent } = openPage(waiting());
   let send = (): void => {};
   confirmOrder.mockReturnValue(new Promise((resolve) => (send = () => resolve(answer(confirmed)))));
   press("[testid=accept]");
   press("[testid=acceptConfirm]");
-  expect(texts(".footer-fixed [role=progressbar]")).toHaveLength(1);
+  expect(texts(".order-progress [role=progressbar]")).toHaveLength(1);
   leave();
   send();
   await vi.waitFor(() => expect(trackEvent).toHaveBeenCalled());
   expect(orderStore.incomingOrders.read()).toEqual([]);
   await vi.waitFor(() => expect(printOrder).toHaveBeenCalledTimes(1));
-  expect(orderConfirmed).not.toHaveBeenCalled();
+  expect(viewOrder).not.toHaveBeenCalled();
 });
 
 const earlier = (status: Confirmation["status"]): ConfirmOrderResult => ({
@@ -70,7 +69,7 @@ const refusals: readonly [string, Awaited<ReturnType<Backend["confirmOrder"]>>, 
   ["somebody has rejected", answer(earlier({ tag: "Rejected" })), "The order has already been cancelled.", false],
 ];
 test.each(refusals)("no success is shown when %s", async (_, refusal, message, isOpen) => {
-  const { confirmOrder, orderConfirmed, orderStore, printOrder, trackEvent } = openPage(waiting());
+  const { confirmOrder, viewOrder, orderStore, printOrder, trackEvent } = openPage(waiting());
   confirmOrder.mockResolvedValue(refusal);
   press("[testid=accept]");
   press("[testid=acceptConfirm]");
@@ -79,7 +78,7 @@ test.each(refusals)("no success is shown when %s", async (_, refusal, message, i
   expect(texts("[testid=accept]")).toHaveLength(isOpen ? 1 : 0);
   expect(orderStore.incomingOrders.read()).toHaveLength(1);
   expect(trackEvent.mock.lastCall![1]).toContainEqual(["success", false]);
-  expect([orderConfirmed.mock.calls, printOrder.mock.calls]).toEqual([[], []]);
+  expect([viewOrder.mock.calls, printOrder.mock.calls]).toEqual([[], []]);
 });
 
 test("who has left the page of an order learns that it isn't accepted", async () => {
@@ -88,7 +87,7 @@ test("who has left the page of an order learns that it isn't accepted", async ()
   press("[testid=accept]");
   press("[testid=acceptConfirm]");
   leave();
-  await vi.waitFor(() => expect(showMessage.mock.calls).toEqual([[`A17: ${failed}`]]));
+  await vi.waitFor(() => expect(showMessage.mock.calls.map(([text]) => text)).toEqual([`A17: ${failed}`]));
 });
 
 /** As the backend has it, which knows who sent it. */
@@ -100,14 +99,14 @@ const stored = ({ confirmationStatus: status }: Parameters<Backend["confirmOrder
 });
 
 test("a call that the browser had to repeat finds its own decision: the order is accepted", async () => {
-  const { confirmOrder, orderConfirmed, printOrder } = openPage(waiting());
+  const { confirmOrder, viewOrder, printOrder } = openPage(waiting());
   confirmOrder.mockImplementation(async (request) =>
     answer({ tag: "AlreadyConfirmed", confirmation: stored(request) }),
   );
   press("[testid=accept]");
   press("[testid=acceptConfirm]");
   await vi.waitFor(() => expect(printOrder).toHaveBeenCalledTimes(1));
-  expect([content(), orderConfirmed.mock.calls.length]).toEqual([[], 1]);
+  expect([content(), viewOrder.mock.calls.length]).toEqual([[], 1]);
 });
 
 test("what the same person has accepted at another terminal isn't printed again here", async () => {
@@ -151,15 +150,14 @@ test("an order that was cancelled while the times were open isn't accepted any m
 });
 
 test("a rejection gives its reason in the customer's language", async () => {
-  await loadTexts("pl");
-  const { confirmOrder, orderConfirmed, printOrder } = openPage(waiting({ locale: "PL" }));
-  press("[testid=reject]");
-  expect(texts("#order-reject-dialog li")).toHaveLength(5);
+  const { confirmOrder, viewOrder, printOrder } = openPage(waiting({ locale: "PL" }));
+  press("[testid=reject]"); // before its texts are here
+  await vi.waitFor(() => expect(texts("#order-reject-dialog li")).toHaveLength(5));
   press("[testid=rejectConfirm]");
   const answer = { confirmationStatus: { tag: "Rejected" }, message: "Zbyt dużo zamówień" };
   expect(confirmOrder.mock.calls[0]![0]).toMatchObject(answer);
   expect(find("[testid=rejectConfirm]").hasAttribute("disabled")).toBe(true);
-  await vi.waitFor(() => expect(orderConfirmed).toHaveBeenCalledTimes(1));
+  await vi.waitFor(() => expect(viewOrder).toHaveBeenCalledTimes(1));
   expect(content()).toEqual([]);
   expect(printOrder).not.toHaveBeenCalled();
 });
@@ -168,11 +166,11 @@ test.each([
   ["today", inHours(3), "Order delivery time: 16:00", 1],
   ["on another day", inHours(27), "Order delivery time: 11.03.2025 16:00", 0],
 ])("an order for later is accepted for its own time: %s", async (_, requested, description, tickets) => {
-  const { confirmOrder, orderConfirmed, printOrder } = openPage(waiting({ requestedFulfillmentTime: requested }));
+  const { confirmOrder, viewOrder, printOrder } = openPage(waiting({ requestedFulfillmentTime: requested }));
   press("[testid=accept]");
   expect(content()).toEqual([description]);
   press("[testid=acceptConfirm]");
-  await vi.waitFor(() => expect(orderConfirmed).toHaveBeenCalledTimes(1));
+  await vi.waitFor(() => expect(viewOrder).toHaveBeenCalledTimes(1));
   expect(confirmOrder.mock.calls[0]![0].confirmationStatus).toEqual({ tag: "Accepted", deliveryTime: requested });
   await vi.waitFor(() => expect(printOrder).toHaveBeenCalledTimes(tickets));
 });

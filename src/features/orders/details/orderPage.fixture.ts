@@ -3,17 +3,21 @@ import type { Backend } from "../../../backend/backend.ts";
 import { handClock } from "../../../core/handClock.fixture.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
+import { newRef } from "../../../fennic/ref.ts";
 import { OrdersUpdate } from "../../../model/liveData.ts";
 import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { ConfirmOrderResult, OrderInfo } from "../../../model/orders/orderInfo.ts";
+import type { TitledDocument } from "../../../model/printing/printCommand.ts";
 import type { StaffChanges } from "../../../model/staff/testStaff.fixture.ts";
+import { emptyDeliveryStore } from "../../../stores/deliveryStore.ts";
 import { newOrderStore } from "../../../stores/orderStore.ts";
-import { scriptedLiveData, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
+import { decided, scriptedLiveData, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { actionLink } from "../../../ui/link.ts";
 import { build, buildPage } from "../../../ui/testPage.fixture.ts";
+import type { PrintableReceipt } from "../../fiscal/receiptAction.ts";
+import { itemOf, orderWith } from "../../fiscal/soldOrders.fixture.ts";
 import type { PrintService } from "../../printing/printService.ts";
 import { testSession } from "../../testSession.fixture.ts";
-import type { SessionChanges } from "../../testSession.fixture.ts";
 import type { OrderPageEnv } from "./currentOrder.ts";
 import { incomingOrderDetailsPage } from "./orderPage.ts";
 
@@ -26,44 +30,102 @@ export const waiting = (changes: Partial<OrderInfo> = {}): OrderInfo =>
     locale: "EN",
     ...changes,
   });
+const { discounts, fulfillmentMethod, items, paymentMethod, tip, total } = orderWith({
+  items: [[itemOf({ price: 20, quantity: 2 })]],
+  total: 40,
+});
+/** An accepted order of 40 zł, to be paid in cash, for which there is no receipt yet. */
+export const sold = (changes: Partial<OrderInfo> = {}): OrderInfo =>
+  waiting({
+    discounts,
+    fulfillmentMethod,
+    items,
+    paymentMethod,
+    tip,
+    total,
+    confirmation: decided.confirmation,
+    invoiceInfo: undefined,
+    receiptInfo: undefined,
+    state: "Completed",
+    ...changes,
+  });
 export const confirmed: ConfirmOrderResult = { tag: "Confirmed", status: true };
 
 /** The page of order 7, and everything it tells its surroundings. The live data hold the given orders. */
-export const openPage = (...held: readonly OrderInfo[]) => openPageWith({}, ...held);
+export const openPage = (...held: readonly OrderInfo[]) => openPageAs({}, ...held);
 /** The same for another member of the staff. */
-export const openPageAs = (staffInfo: StaffChanges, ...held: readonly OrderInfo[]) =>
-  openPageWith({ staffInfo }, ...held);
-/** The same with more of the session: `{ backend: { archiveOrder } }`. */
-export function openPageWith({ backend, print, ...changes }: SessionChanges, ...held: readonly OrderInfo[]) {
+export function openPageAs(staffInfo: StaffChanges, ...held: readonly OrderInfo[]) {
   const clock = handClock(noon);
   const live = scriptedLiveData();
-  const confirmOrder = vi.fn<Backend["confirmOrder"]>(async () => ({
-    ok: true,
-    value: { success: true, result: confirmed },
-  }));
-  const getOrderDetails = vi.fn<Backend["getOrderDetails"]>(async () => ({ ok: false, error: "none" }));
-  const invalidateOrder = vi.fn<Backend["invalidateOrder"]>();
-  const printOrder = vi.fn<PrintService["printOrder"]>(async () => {});
-  const printOrderChange = vi.fn<PrintService["printOrderChange"]>(async () => {});
-  const orderConfirmed = vi.fn<OrderPageEnv["orderConfirmed"]>();
-  const showMessage = vi.fn<OrderPageEnv["showMessage"]>();
-  const trackEvent = vi.fn<OrderPageEnv["trackEvent"]>();
+  const success = { ok: true, value: { success: true } } as const;
+  const none = { ok: false, error: "none" } as const;
+  const calls = {
+    archiveOrder: vi.fn<Backend["archiveOrder"]>(async () => success),
+    changeOrderPaymentMethod: vi.fn<Backend["changeOrderPaymentMethod"]>(),
+    confirmOrder: vi.fn<Backend["confirmOrder"]>(async () => ({
+      ok: true,
+      value: { success: true, result: confirmed },
+    })),
+    deleteVekCoupon: vi.fn<Backend["deleteVekCoupon"]>(async () => ({ ok: true, value: undefined })),
+    generateVekCoupon: vi.fn<Backend["generateVekCoupon"]>(),
+    getInvoice: vi.fn<Backend["getInvoice"]>(async () => none),
+    getOrderDetails: vi.fn<Backend["getOrderDetails"]>(async () => none),
+    getVekCouponPromotions: vi.fn<Backend["getVekCouponPromotions"]>(async () => none),
+    invalidateOrder: vi.fn<Backend["invalidateOrder"]>(),
+    invoiceSendByEmail: vi.fn<Backend["invoiceSendByEmail"]>(async () => ({ ok: true, value: undefined })),
+    setVatId: vi.fn<Backend["setVatId"]>(async () => success),
+  };
+  const told = {
+    logAnalytics: vi.fn<OrderPageEnv["logAnalytics"]>(),
+    networkError: vi.fn<OrderPageEnv["networkError"]>(),
+    openMessageBox: vi.fn<OrderPageEnv["openMessageBox"]>(),
+    showMessage: vi.fn<OrderPageEnv["showMessage"]>(),
+    trackEvent: vi.fn<OrderPageEnv["trackEvent"]>(),
+  };
+  const ledTo = {
+    editInvoice: vi.fn<OrderPageEnv["editInvoice"]>(),
+    orderArchived: vi.fn<OrderPageEnv["orderArchived"]>(),
+    splitOrder: vi.fn<OrderPageEnv["splitOrder"]>(),
+    viewOrder: vi.fn<OrderPageEnv["viewOrder"]>(),
+  };
+  const printed = {
+    openDrawer: vi.fn<() => void>(),
+    printInvoice: vi.fn<(invoice: TitledDocument) => void>(),
+    printOrder: vi.fn<PrintService["printOrder"]>(async () => {}),
+    printOrderChange: vi.fn<PrintService["printOrderChange"]>(async () => {}),
+    printReceipt: vi.fn<(receipt: PrintableReceipt) => void>(),
+  };
+  const settings = { isTablet: newRef(true), receiptAutoPrint: newRef(false) };
   const session = testSession({
     ...clock,
-    backend: { confirmOrder, getOrderDetails, invalidateOrder, ...backend },
+    ...told,
+    backend: calls,
+    deliveryStore: emptyDeliveryStore,
+    fiscal: {
+      mArchivedOpenCashDrawerD: constDyn(printed.openDrawer),
+      openCashDrawerOnReceiptPrintD: constDyn(false),
+      printReceipt: constDyn(printed.printReceipt),
+      receiptAutoPrintD: settings.receiptAutoPrint.dynamic,
+      wkf: constDyn({ enabled: false, withPrinter: false }),
+    },
+    isTablet: settings.isTablet.dynamic,
     menuStore: { menusFull: constDyn(new Map([[waiting().restaurantId, emptyMenu]])) },
-    print: { autoPrint: constDyn(true), printOrder, printOrderChange, ...print },
-    showMessage,
-    trackEvent,
-    ...changes,
+    print: {
+      autoPrint: constDyn(true),
+      mPrintInvoiceD: () => constDyn(printed.printInvoice),
+      printOrder: printed.printOrder,
+      printOrderChange: printed.printOrderChange,
+      voucherPrintersAvailable: constDyn(true),
+    },
+    staffInfo,
   });
   const update = (...orders: readonly OrderInfo[]) => live.send("Orders", OrdersUpdate.encode({ orders }));
   const orderStore = build(() => newOrderStore({ ...session, ...live.source, currentTimeD: session.currentTime }));
   if (held.length > 0) update(...held);
   const env: OrderPageEnv = {
     ...session,
+    ...ledTo,
     orderStore,
-    orderConfirmed,
     deliveryStatuses: constDyn([]),
     editOrder: () => actionLink(() => {}),
     externalCourierJobInfoD: constDyn({
@@ -74,7 +136,18 @@ export function openPageWith({ backend, print, ...changes }: SessionChanges, ...
   };
   const { restaurantId, id: orderId } = waiting();
   const leave = buildPage(() => incomingOrderDetailsPage(env, { orderId, restaurantId }));
-  const told = { orderConfirmed, printOrder, printOrderChange, showMessage, trackEvent };
-  const calls = { confirmOrder, getOrderDetails, invalidateOrder, ...told };
-  return { ...calls, clock, update, orderStore, leave };
+  return { ...calls, ...told, ...ledTo, ...printed, ...settings, clock, update, orderStore, leave };
 }
+
+const noChange = {
+  complete: undefined,
+  deliveryJobInfos: [],
+  driverLocations: [],
+  drivers: [],
+  timestamp: undefined,
+  trips: [],
+};
+/** The backend's answer to a change of payment that it has taken. */
+export const paymentTaken = { ok: true, value: { ok: true, value: noChange } } as const;
+
+export const button = (fieldId: string): string => `[data-field-id="${fieldId}"]`;

@@ -1,15 +1,29 @@
 import { expect, test } from "vitest";
+import { moneyFromHundredths } from "../../../core/money.ts";
 import { unsafeDecode } from "../../../core/schema.ts";
 import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
+import type { ItemInfo } from "../../../model/orders/item.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
 import type { Permission } from "../../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import { testRestaurant, testStaff } from "../../../model/staff/testStaff.fixture.ts";
-import { canEditOrder, canInvalidateOrder } from "./orderRules.ts";
+import {
+  canArchiveOrder,
+  canEditInvoice,
+  canEditOrder,
+  canInvalidateOrder,
+  canIssueInvoice,
+  canPrintReceipt,
+  canSplitOrder,
+} from "./orderRules.ts";
 
 const staff = (...permissions: readonly Permission[]): StaffInfo =>
-  testStaff({ isOrderManager: true, permissions, restaurants: [testRestaurant({ posEnabled: true })] });
+  testStaff({
+    isOrderManager: true,
+    permissions,
+    restaurants: [testRestaurant({ posEnabled: true, vekInvoicingEnabled: true })],
+  });
 
 test("an order of the till can be edited until it is on its way, has a receipt or an invoice that isn't ours to edit", () => {
   const draft = { ...unsafeDecode(OrderInfo, wholeOrder), hasOrderDraft: true, receiptInfo: undefined };
@@ -38,4 +52,77 @@ test("an accepted order can be cancelled for three days", () => {
   expect(can({ orderedAt: undefined })).toBe(false);
   expect(can({ state: "Cancelled" })).toBe(false);
   expect(can({ canBeInvalidatedFromVentarro: false })).toBe(false);
+});
+
+const whole = unsafeDecode(OrderInfo, wholeOrder);
+const sold: OrderInfo = { ...whole, invalidation: undefined, invoiceInfo: undefined, receiptInfo: undefined };
+const { invalidation, invoiceInfo, receiptInfo } = whole;
+const rejected = { ...whole.confirmation!, status: { tag: "Rejected" } } as const;
+
+test.each<[string, Partial<OrderInfo>, can: string]>([
+  ["accepted", {}, "receipt, invoice"],
+  [
+    "with a receipt that was only announced",
+    { receiptInfo: { ...receiptInfo!, preparedOnly: true } },
+    "receipt, invoice",
+  ],
+  ["with a receipt that has a VAT id", { receiptInfo }, "invoice"],
+  ["with a receipt that has none", { receiptInfo, vatId: undefined }, ""],
+  ["with an invoice", { invoiceInfo }, "another invoice"],
+  ["rejected", { confirmation: rejected }, ""],
+  ["cancelled", { invalidation }, ""],
+  ["free", { total: moneyFromHundredths(0) }, ""],
+])("an order that is %s", (_, changes, can) => {
+  const order = { ...sold, ...changes };
+  const accountant = staff("Invoices_Access", "Invoices_Edit");
+  const possible = {
+    receipt: canPrintReceipt(order),
+    invoice: canIssueInvoice(order, accountant),
+    "another invoice": canEditInvoice(order, accountant),
+  };
+  const names = Object.entries(possible).flatMap(([name, holds]) => (holds ? name : []));
+  expect(names.join(", ")).toBe(can);
+  expect([canIssueInvoice(order, staff()), canEditInvoice(order, staff("Invoices_Access"))]).toEqual([false, false]);
+});
+
+test("an order can be finished once it has its answer, on its own day", () => {
+  const now = UTCTime("2025-03-10T12:00Z");
+  const preorders = testStaff({ developmentFeatures: ["Preorder"], startOfDayOffset: 4 });
+  const due = { requestedFulfillmentTime: addMilliseconds(now, 86_400_000) };
+  const can = (changes: Partial<OrderInfo>, time = now): boolean =>
+    canArchiveOrder({ ...sold, ...changes }, preorders, time);
+  expect([can({}), can({ confirmation: rejected }), can({ confirmation: undefined, invalidation })]).toEqual([
+    true,
+    true,
+    true,
+  ]);
+  expect([can({ confirmation: undefined }), can({ lifecycle: "Archived" }), can(due)]).toEqual([false, false, false]);
+  expect(can(due, due.requestedFulfillmentTime)).toBe(true);
+});
+
+test("what guests at a table have ordered together can be split", () => {
+  const [[line]] = whole.items as [[ItemInfo]];
+  const atTable: OrderInfo = {
+    ...sold,
+    fulfillmentMethod: { tag: "DineIn", location: undefined },
+    hasOrderDraft: true,
+    items: [[{ ...line, quantity: 1 }], [{ ...line, quantity: 1 }]],
+    originV2: { tag: "Bar" },
+  };
+  const can = (changes: Partial<OrderInfo>): boolean => canSplitOrder({ ...atTable, ...changes });
+  expect([can({}), can({ items: [[{ ...line, quantity: 2 }]] }), can({ originV2: { tag: "QrWaiter" } })]).toEqual([
+    true,
+    true,
+    true,
+  ]);
+  const others: readonly Partial<OrderInfo>[] = [
+    { items: [[{ ...line, quantity: 1 }]] },
+    { originV2: { tag: "Phone" } },
+    { hasOrderDraft: false },
+    { receiptInfo },
+    { invoiceInfo },
+    { invalidation },
+    { confirmation: rejected },
+  ];
+  expect(others.filter(can)).toEqual([]);
 });

@@ -1,9 +1,18 @@
 import type { UTCTime } from "../../../core/utcTime.ts";
+import type { PlainKey } from "../../../i18n/keys.ts";
 import type { TripStatus } from "../../../model/delivery/deliveryJob.ts";
+import { orderLines } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import {
+  isAccepted,
+  isArchived,
+  isAwaitingConfirmation,
+  isInvalidated,
+  isPreorder,
+  staffRestaurantOfOrder,
+} from "../../../model/orders/orderQuestions.ts";
 import type { PaymentMethod } from "../../../model/orders/payment.ts";
-import { mayEditInvoices } from "../../../model/staff/permissions.ts";
+import { mayAccessInvoices, mayEditInvoices } from "../../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 
 // What an order allows
@@ -22,10 +31,59 @@ export function canEditOrder(order: OrderInfo, staff: StaffInfo, trips: readonly
   return trips.every((status) => status === undefined || status === "New");
 }
 
+/** At the till, into several receipts: what guests at a table have ordered together. */
+export function canSplitOrder(order: OrderInfo): boolean {
+  const { confirmation, fulfillmentMethod, hasOrderDraft, invoiceInfo, originV2, receiptInfo } = order;
+  const [line, ...others] = orderLines(order);
+  return (
+    hasOrderDraft &&
+    fulfillmentMethod.tag === "DineIn" &&
+    (originV2.tag === "Bar" || originV2.tag === "QrWaiter") &&
+    !isInvalidated(order) &&
+    !receiptInfo &&
+    !invoiceInfo &&
+    confirmation?.status.tag !== "Rejected" &&
+    line !== undefined &&
+    (others.length > 0 || line.quantity > 1)
+  );
+}
+
 const threeDays = 3 * 86_400_000;
 /** By the restaurant itself, which has accepted it. */
 export function canInvalidateOrder(order: OrderInfo, now: UTCTime): boolean {
   const { canBeInvalidatedFromVentarro, orderedAt, state } = order;
   if (!canBeInvalidatedFromVentarro || state !== "Completed" || isInvalidated(order)) return false;
   return orderedAt !== undefined && now - orderedAt < threeDays;
+}
+
+/** There is something to be paid, and nothing to show for it yet. */
+const canBeBilled = (order: OrderInfo): boolean =>
+  isAccepted(order) && !isInvalidated(order) && order.total > 0 && !order.invoiceInfo;
+
+/** Also one that was only announced: it may never have come out. */
+export const canPrintReceipt = (order: OrderInfo): boolean =>
+  canBeBilled(order) && (!order.receiptInfo || order.receiptInfo.preparedOnly === true);
+
+function hasInvoices(order: OrderInfo, staff: StaffInfo): boolean {
+  const { posEnabled = false, vekInvoicingEnabled = false } = staffRestaurantOfOrder(order, staff) ?? {};
+  return posEnabled && vekInvoicingEnabled;
+}
+/** After a receipt only for a buyer whose VAT id is on it. */
+export const canIssueInvoice = (order: OrderInfo, staff: StaffInfo): boolean =>
+  canBeBilled(order) &&
+  (!order.receiptInfo || order.vatId !== undefined) &&
+  mayAccessInvoices(staff) &&
+  hasInvoices(order, staff);
+export const canEditInvoice = (order: OrderInfo, staff: StaffInfo): boolean =>
+  order.invoiceInfo !== undefined && mayEditInvoices(staff) && hasInvoices(order, staff);
+
+/** Once it has its answer, but not before its day. */
+export const canArchiveOrder = (order: OrderInfo, staff: StaffInfo, now: UTCTime): boolean =>
+  !isAwaitingConfirmation(order) && !isArchived(order) && !isPreorder(staff, now, order);
+
+/** What somebody else has done with an order since staff began with it here, so that they must look at it again. */
+export function overtakenBy(begun: OrderInfo, now: OrderInfo): PlainKey | undefined {
+  if (isInvalidated(now) && !isInvalidated(begun)) return "views.incomingOrderDetails.alreadyCancelled";
+  if (isArchived(now) && !isArchived(begun)) return "views.incomingOrderDetails.archivedMessage";
+  return undefined;
 }

@@ -1,0 +1,156 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { Backend } from "../../../backend/backend.ts";
+import { moneyFromNumber } from "../../../core/money.ts";
+import { decided } from "../../../stores/scriptedLiveData.fixture.ts";
+import { dialogOpened, find, press, texts } from "../../../ui/testPage.fixture.ts";
+import { button, openPage, openPageAs, paymentTaken, sold } from "./orderPage.fixture.ts";
+
+beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
+afterEach(() => vi.restoreAllMocks());
+
+const actions = (): readonly string[] => texts("footer .mdc-button__label");
+const finish = (): void => press("footer .mdc-button--raised");
+const choose = async (method: string): Promise<void> => {
+  await vi.waitFor(() => press(`[data-option-id=${method}] input`));
+  press(button("ChangePaymentMethod.submit"));
+};
+const answerReceipt = (answer: "accept" | "cancel") =>
+  vi.waitFor(() => press(button(`IncomingOrderDetails.${answer}`)));
+const enterPin = async (pin: string): Promise<void> => {
+  await userEvent.fill(await vi.waitFor(() => find(`${button("PinDialog.pin")} input`)), pin);
+};
+const noDialog = () => vi.waitFor(() => expect(texts("[role=dialog]")).toEqual([]));
+type ArchiveAnswer = Awaited<ReturnType<Backend["archiveOrder"]>>;
+const wrongPin: ArchiveAnswer = { ok: false, error: { tag: "RPCError", contents: { code: 2, message: "" } } };
+
+test("an order that is still to be paid is finished once that is settled", async () => {
+  const page = openPage(sold({ paymentMethod: "Offline" }));
+  page.changeOrderPaymentMethod.mockResolvedValue(paymentTaken);
+  expect(actions()).toEqual(["Finish"]);
+  finish();
+  await dialogOpened();
+  press(button("ChangePaymentMethodDialog.close"));
+  await noDialog();
+  expect([page.changeOrderPaymentMethod.mock.calls, page.archiveOrder.mock.calls]).toEqual([[], []]);
+  finish();
+  await choose("Card");
+  await vi.waitFor(() => expect(page.orderArchived).toHaveBeenCalledOnce());
+  const payment = { paymentMethod: "Card", splitPaymentInfo: undefined };
+  expect(page.changeOrderPaymentMethod.mock.calls[0]![0]).toEqual({ orderId: 7, restaurantId: 42, ...payment });
+  expect(page.archiveOrder.mock.calls[0]![0]).toEqual({ orderId: 7, restaurantId: 42, staffPIN: undefined });
+  expect(page.orderStore.allOrders.read()).toMatchObject([
+    { ...payment, lifecycle: "Archived", archivization: { staffName: "anna" } },
+  ]);
+  expect([page.openDrawer.mock.calls.length, page.printReceipt.mock.calls]).toEqual([1, []]);
+  expect(page.showMessage.mock.calls.map(([text]) => text)).toEqual(["The order has been moved to archive"]);
+  expect(page.logAnalytics.mock.calls).toEqual([["incomingorderdetails_archive"]]);
+});
+
+test("a refused PIN is asked for again, the receipt isn't", async () => {
+  const page = openPageAs({ isSharedAccount: true }, sold());
+  page.receiptAutoPrint.write(true);
+  page.archiveOrder.mockResolvedValueOnce(wrongPin);
+  expect([actions(), texts("[data-testid='Order.printReceipt']")]).toEqual([["Finish", "Finish and fiscalize"], []]);
+  finish();
+  await enterPin("999");
+  await answerReceipt("accept");
+  await vi.waitFor(() => expect(texts("[role=dialog]").join()).toContain("Authorization failed"));
+  await enterPin("042");
+  await vi.waitFor(() => expect(page.orderArchived).toHaveBeenCalledOnce());
+  expect(page.archiveOrder.mock.calls.map(([{ staffPIN }]) => staffPIN)).toEqual([999, 42]);
+  expect(page.printReceipt).toHaveBeenCalledOnce();
+});
+
+test.each(["accept", "cancel"] as const)(
+  "a receipt shows the order as it is when staff answer; without one it is finished too: %s",
+  async (answer) => {
+    const { orderArchived, printReceipt, receiptAutoPrint, update } = openPage(sold());
+    receiptAutoPrint.write(true);
+    finish();
+    await dialogOpened();
+    update(sold({ paymentMethod: "Card" }));
+    await answerReceipt(answer);
+    await vi.waitFor(() => expect(orderArchived).toHaveBeenCalledTimes(1));
+    const payments = printReceipt.mock.calls.map(
+      ([receipt]) => receipt.mkReceipt("KeepReceiptDiscounts").paymentMethod,
+    );
+    expect(payments).toMatchObject(answer === "accept" ? [[{ id: "Card", amount: moneyFromNumber(40) }]] : []);
+  },
+);
+
+test.each([
+  ["cancelled", { invalidation: decided.invalidation }, "The order has already been cancelled."],
+  ["finished", { lifecycle: "Archived" }, "The order has been moved to archive"],
+] as const)("an order that was %s elsewhere while staff were asked stays as it is", async (_, change, message) => {
+  const page = openPageAs({ isSharedAccount: true }, sold({ paymentMethod: "Offline" }));
+  finish();
+  await enterPin("042");
+  await dialogOpened();
+  page.update(sold({ paymentMethod: "Offline", ...change }));
+  await choose("Cash");
+  expect(page.showMessage.mock.calls).toEqual([[message]]);
+  await noDialog();
+  expect([page.changeOrderPaymentMethod.mock.calls, page.archiveOrder.mock.calls]).toEqual([[], []]);
+});
+
+test("a payment that was refused is taken back, unless the order shows something newer", async () => {
+  const { changeOrderPaymentMethod, leave, networkError, showMessage, update } = openPage(sold());
+  const error = ["No terminal", "No cash"].map((message) => ({ message, path: [] }));
+  let refuse = (): void => {};
+  changeOrderPaymentMethod.mockImplementation(
+    () => new Promise((resolve) => (refuse = () => resolve({ ok: true, value: { ok: false, error } }))),
+  );
+  const shown = () => find(`tr:has(${button("OrderDetails.changePaymentMethod")}) td > div > span`).innerText;
+  async function change(): Promise<void> {
+    press(button("OrderDetails.changePaymentMethod"));
+    await choose("Card");
+    await noDialog();
+    expect(shown()).toBe("Card on delivery");
+  }
+  await change();
+  refuse();
+  await vi.waitFor(() => expect(networkError.mock.calls).toEqual([["No terminal, No cash"]]));
+  expect(shown()).toBe("Cash payment");
+  await change();
+  update(sold({ paymentMethod: "CashAndCard" }));
+  refuse();
+  await vi.waitFor(() => expect(networkError).toHaveBeenCalledTimes(2));
+  expect(shown()).toBe("Cash and card");
+  await change();
+  leave();
+  refuse();
+  await vi.waitFor(() => expect(showMessage.mock.calls[0]?.[0]).toBe("A17: Payment method: No terminal, No cash"));
+});
+
+test("amounts that were typed against another total aren't sent", async () => {
+  const { changeOrderPaymentMethod, update } = openPage(sold());
+  press(button("OrderDetails.changePaymentMethod"));
+  await dialogOpened();
+  press("[data-option-id=Mixed] input");
+  update(sold({ total: moneyFromNumber(52) }));
+  press(button("ChangePaymentMethod.submit"));
+  await vi.waitFor(() => expect(texts(".alert")).toEqual(["Underpaid: 12,00 zł"]));
+  expect(changeOrderPaymentMethod).not.toHaveBeenCalled();
+});
+
+test("who leaves before the receipt could be offered is told so, and led back", async () => {
+  const { archiveOrder, leave, receiptAutoPrint, showMessage, viewOrder } = openPage(sold());
+  receiptAutoPrint.write(true);
+  finish();
+  leave();
+  await vi.waitFor(() => expect(showMessage.mock.calls[0]?.[0]).toBe("A17: Print receipt?"));
+  showMessage.mock.calls[0]![1]!.actionHandler();
+  expect(viewOrder.mock.calls[0]![0].id).toBe(7);
+  expect(archiveOrder).not.toHaveBeenCalled();
+});
+
+test("an order that can't be finished says why", async () => {
+  const { archiveOrder, orderArchived, showMessage } = openPage(sold());
+  archiveOrder.mockResolvedValue({ ok: true, value: { success: false } });
+  finish();
+  await vi.waitFor(() =>
+    expect(showMessage.mock.calls).toEqual([[expect.stringMatching(/^Finish: Sorry, there was an issue/)]]),
+  );
+  expect(orderArchived).not.toHaveBeenCalled();
+});

@@ -1,0 +1,120 @@
+import { moneyFromHundredths } from "../../../core/money.ts";
+import type { Result } from "../../../core/result.ts";
+import { equal, optional, record } from "../../../core/schema.ts";
+import type { TypeOf } from "../../../core/schema.ts";
+import { newCall } from "../../../fennic/call.ts";
+import type { Call } from "../../../fennic/call.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import type { DeliveryPaymentMethod } from "../../../model/delivery/deliveryJob.ts";
+import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { PaymentMethod, SplitPaymentInfo } from "../../../model/orders/payment.ts";
+import { makeDialog } from "../../../ui/dialog.ts";
+import { deliveryPaymentMethodDialog } from "../../delivery/paymentMethodDialog.ts";
+import { storedOrder, tellElsewhere } from "./currentOrder.ts";
+import type { OrderPage } from "./currentOrder.ts";
+import { overtakenBy } from "./orderRules.ts";
+
+const Payment = record({ paymentMethod: PaymentMethod, splitPaymentInfo: optional(SplitPaymentInfo) });
+type Payment = TypeOf<typeof Payment>;
+
+const zero = moneyFromHundredths(0);
+/** Where the dialog starts. */
+function choiceOf({ paymentMethod: method, splitPaymentInfo }: Payment): DeliveryPaymentMethod {
+  if (method === "Card" || method === "BankTransfer") return { tag: method };
+  if (method !== "CashAndCard") return { tag: "Cash" };
+  const { cardAmount = zero, cashAmount = zero } = splitPaymentInfo ?? {};
+  return { tag: "Mixed", cardAmount, cashAmount };
+}
+const paymentOf = (choice: DeliveryPaymentMethod): Payment =>
+  choice.tag === "Mixed"
+    ? { paymentMethod: "CashAndCard", splitPaymentInfo: { ...choice, tag: "SplitPaymentInfo" } }
+    : { paymentMethod: choice.tag, splitPaymentInfo: undefined };
+
+type Answer = Awaited<ReturnType<OrderPage["backend"]["changeOrderPaymentMethod"]>>;
+function failureOf(answer: Answer): string | undefined {
+  if (!answer.ok) return answer.error;
+  return answer.value.ok ? undefined : answer.value.error.map(({ message }) => message).join(", ");
+}
+
+/** Has the backend change how the order is paid. What it refuses must be on no receipt. */
+async function changePayment(page: OrderPage, chosen: Payment, signal: AbortSignal): Promise<Result<true, string>> {
+  const { backend, deliveryStore, order, reload } = page;
+  const begun = order.read();
+  /** Unless the order shows something newer. */
+  const replace = (old: Payment, { paymentMethod, splitPaymentInfo }: Payment): void =>
+    order.modify((now) => (equal(Payment, now, old) ? { ...now, paymentMethod, splitPaymentInfo } : now));
+  replace(begun, chosen);
+  const answer = await backend.changeOrderPaymentMethod({ ...toOrderCompoundId(begun), ...chosen }, signal);
+  const error = failureOf(answer);
+  if (answer.ok && answer.value.ok) deliveryStore.syncWith(answer.value.value);
+  const stored = answer.ok ? undefined : await storedOrder(page, signal);
+  if (error !== undefined && !(stored && equal(Payment, stored, chosen))) {
+    replace(chosen, begun);
+    return { ok: false, error };
+  }
+  replace(begun, chosen); // live data may have come in between
+  reload();
+  return { ok: true, value: true };
+}
+
+/** What staff are asked, and what they want to do next. */
+interface Asked {
+  readonly begun: OrderInfo;
+  readonly choice: DeliveryPaymentMethod;
+  readonly andThen: (() => void) | undefined;
+}
+export interface OrderPayment extends Pick<Call, "isRunning"> {
+  readonly change: () => void;
+  /** Runs the next step as soon as it is settled how the order is paid, also when the page has gone by then. */
+  readonly before: (next: () => void) => void;
+}
+export function orderPayment(page: OrderPage): OrderPayment {
+  const { networkError, order, showMessage } = page;
+  let next: (() => void) | undefined;
+  const changing = newCall(
+    async (chosen: Payment, signal) => {
+      const result = await changePayment(page, chosen, signal);
+      if (!result.ok) next = undefined;
+      return result;
+    },
+    {
+      follow() {
+        const step = next;
+        next = undefined;
+        step?.();
+      },
+      failed: networkError,
+      tell: (error) => tellElsewhere(page, `${translateText("order.attributes.paymentMethod")}: ${error}`),
+    },
+  );
+
+  const ask = makeDialog<Asked>(({ begun, choice: initialPaymentMethod, andThen }, close) => {
+    function changePaymentMethod(choice: DeliveryPaymentMethod): void {
+      const now = order.read();
+      const overtaken = overtakenBy(begun, now);
+      if (overtaken) return showMessage(translateText(overtaken));
+      // The amounts were typed against another sum: the dialog shows what they lack now.
+      if (choice.tag === "Mixed" && now.total !== begun.total) return ask({ begun: now, choice, andThen });
+      next = andThen;
+      changing.run(paymentOf(choice));
+    }
+    const { currency, total: paymentDue } = begun;
+    deliveryPaymentMethodDialog({ changePaymentMethod, currency, paymentDue, initialPaymentMethod }, close);
+  });
+  function open(andThen?: () => void): void {
+    const begun = order.read();
+    ask({ begun, choice: choiceOf(begun), andThen });
+  }
+  return {
+    isRunning: changing.isRunning,
+    change() {
+      if (!changing.isRunning.read()) open();
+    },
+    before(step) {
+      if (changing.isRunning.read()) next ??= step;
+      else if (order.read().paymentMethod === "Offline") open(step);
+      else step();
+    },
+  };
+}

@@ -1,0 +1,48 @@
+import { trackTask } from "../../../core/pageHooks.ts";
+import { newCall } from "../../../fennic/call.ts";
+import type { Converter } from "../../../form/converters.ts";
+import { mdcTextField } from "../../../form/mdcTextField.ts";
+import { newTextEntry } from "../../../form/textEntry.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import { VatId } from "../../../model/ids.ts";
+import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
+import { makeSimpleDialog } from "../../../ui/dialog.ts";
+import { formDialog } from "../../../ui/formDialog.ts";
+import type { OrderPage } from "./currentOrder.ts";
+import { canChangeVatId } from "./orderRules.ts";
+
+const vatIdConverter: Converter<VatId | undefined> = {
+  fromInitial: (vatId) => vatId ?? "",
+  toFinal: (text) => ({ ok: true, value: text === "" ? undefined : VatId(text.trim()) }),
+};
+
+/** Corrects the VAT id that the receipt or invoice will be for. The order itself shows whether that has worked. */
+export function vatIdDialog({ backend, order, reload, showMessage }: OrderPage): () => void {
+  const saving = newCall(
+    (vatId: VatId | undefined, signal) => {
+      const request = { ...toOrderCompoundId(order.read()), vatId };
+      return trackTask("updateVatId", (running) => backend.setVatId(request, running), signal);
+    },
+    { tell: reload, done: reload },
+  );
+  return makeSimpleDialog((close) => {
+    const title = translateText("generic.vatId");
+    const entry = newTextEntry({
+      fieldId: "VatIdDialog.vatId",
+      converter: vatIdConverter,
+      initial: vatIdConverter.fromInitial(order.read().vatId),
+    });
+    function submit(): void {
+      const vatId = entry.submit();
+      if (!vatId.ok) return;
+      // A receipt that has come out meanwhile keeps its own: no invoice may follow it with another.
+      if (canChangeVatId(order.read())) saving.run(vatId.value);
+      else showMessage(translateText("receipt.error.alreadyPrinted"));
+      close();
+    }
+    const confirm = translateText("generic.save");
+    formDialog({ title, submit, close, testId: "VatIdDialog", confirm, isRunning: saving.isRunning }, () =>
+      mdcTextField({ field: entry.input, label: title }),
+    );
+  });
+}
