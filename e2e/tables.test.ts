@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
 import { commands } from "../sim/subjects.ts";
+import { orderLines } from "../src/model/orders/orderInfo.ts";
 import { openTerminal } from "./terminal.ts";
 
 const tables = `ServingLocations?mode=${encodeURIComponent('{"tag":"Preview","mServingAreaId":null}')}`;
@@ -54,6 +55,65 @@ test("the guests of a table pay apart, whoever of the waiters divides their orde
     await close();
   }
 });
+
+test("a table's order is opened, moved, added to and split into three, and a colleague's older copy undoes none of it", async () => {
+  const { world, openAs, errors, close } = await openTerminal("/simulator");
+  const tile = (page: Page, name: string) => page.locator(".tilesgrid__tile", { hasText: name }).last();
+  const dishes = (page: Page) => page.locator(".swipeable__view:not([inert]) .cart-line__name").allInnerTexts();
+  const at = (name: string): readonly (readonly string[])[] =>
+    world.orders
+      .all()
+      .filter(({ fulfillmentMethod: method }) => {
+        const location = method.tag === "DineIn" ? method.location : undefined;
+        return location?.tag === "ServingLocation" && location.pointName === name;
+      })
+      .map((order) => orderLines(order).map(({ name: dish, quantity }) => `${quantity} ${dish}`));
+  try {
+    const phone = { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true };
+    const waiter = await openAs("waiter", { ...phone, at: tables });
+    await area(waiter, "Ogródek").tap();
+    await table(waiter, "T1").tap();
+    await tile(waiter, "Zupy").tap();
+    for (let i = 0; i < 3; i++) await tile(waiter, "Barszcz").tap();
+    await byId(waiter, "NewOrder.accept").tap();
+    await expect.poll(() => at("T1")).toEqual([["3 Barszcz czerwony z uszkami"]]);
+    const { id, restaurantId } = world.orders.all().at(-1)!;
+    const ids = `orderId=${id}&restaurantId=${restaurantId}`;
+
+    const manager = await openAs("manager", { at: `EditOrder?${ids}` });
+    await tile(manager, "Kompot").click();
+    await byId(waiter, "Order.edit").tap();
+    await byId(waiter, "NewOrder.tab").getByRole("tab").last().tap();
+    await byId(waiter, "NewOrder.selectServingPoint").tap();
+    await area(waiter, "Sala").tap();
+    await table(waiter, "Okno").tap();
+    await tile(waiter, "Desery").tap();
+    await tile(waiter, "Sernik").tap();
+    await byId(waiter, "NewOrder.accept").tap();
+    await expect
+      .poll(() => [...at("T1"), ...at("Okno")])
+      .toEqual([["1 Sernik krakowski", "3 Barszcz czerwony z uszkami"]]);
+
+    await byId(manager, "NewOrder.accept").click();
+    await manager.getByText("Somebody has changed this order").waitFor();
+    await expect.poll(() => dishes(manager)).toEqual(["Sernik krakowski", "Barszcz czerwony z uszkami"]);
+
+    await waiter.evaluate((to) => (window.location.hash = to), `SplitOrder?${ids}&returnToServingLocations=true`);
+    await byId(waiter, "Order.addSubOrder").tap();
+    await byId(waiter, "SourceOrder.1").getByRole("button").tap();
+    for (const receipt of [0, 1]) {
+      await byId(waiter, `SourceOrder.1.${receipt}`).tap();
+      await byId(waiter, `Move.DestinationOrder.${receipt}`).tap();
+      if (receipt === 0) await byId(waiter, "SourceOrder.1").getByRole("button").tap();
+    }
+    await byId(waiter, "Order.splitOrder").tap();
+    const soup = ["1 Barszcz czerwony z uszkami"];
+    await expect.poll(() => at("Okno")).toEqual([["1 Sernik krakowski", ...soup], soup, soup]);
+    expect(errors).toEqual([]);
+  } finally {
+    await close();
+  }
+}, 60_000);
 
 test("a plan is zoomed with two fingers, and loses a table while somebody looks at its receipts", async () => {
   const { world, openAs, errors, close } = await openTerminal("/simulator");

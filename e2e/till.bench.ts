@@ -51,7 +51,7 @@ const leave = 'location.hash = "CurrentOrders"';
 /** The till with all its dishes. */
 const open = async (): Promise<void> => {
   await page.evaluate(enter);
-  await page.waitForFunction(`${dishes}.length === 1500`);
+  await expect.poll(() => page.evaluate(`${dishes}.length`)).toBe(1500);
 };
 
 const steps: readonly (readonly [name: string, limit: number, step: Step])[] = [

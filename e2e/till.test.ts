@@ -54,39 +54,43 @@ async function keysTo(page: Page, key: string, target: Locator): Promise<void> {
   for (let i = 0; i < 200 && !(await hasFocus()); i++) await page.keyboard.press(key);
   expect(await hasFocus()).toBe(true);
 }
+/** By the Tab key; among the dishes the arrows lead from one to the next. */
 async function press(page: Page, target: Locator): Promise<void> {
-  await keysTo(page, "Tab", target);
-  await page.keyboard.press("Enter");
+  const [isDish, isRadio] = await target
+    .first()
+    .evaluate((element) => [element.matches(".tilesmenu__products .tilesgrid__tile"), element.matches("[type=radio]")]);
+  if (isDish) await keysTo(page, "Tab", page.locator(".tilesmenu__products"));
+  await keysTo(page, isDish ? "ArrowRight" : "Tab", target);
+  await page.keyboard.press(isRadio ? "Space" : "Enter");
 }
 
-test(
-  "a call comes in while another order is half done: by keyboard alone it becomes one order, one ticket, on every terminal",
-  () =>
+const touchScreen = { viewport: { width: 1024, height: 768 }, hasTouch: true, isMobile: true };
+test.each([
+  ["keyboard", {}, press],
+  ["touch", touchScreen, (_: Page, target: Locator) => target.first().tap()],
+] as const)(
+  "a call comes in while another order is half done: by %s alone it becomes one order, one ticket, on every terminal",
+  (_, screen, use) =>
     withTerminal(async ({ openAs, world }) => {
       const kitchen = await startEscPosPrinter(world, "kitchen");
-      const [manager, waiter] = [
-        await openAs("manager", { at: newOrder }),
-        await openAs("waiter", { at: "CurrentOrders" }),
-      ];
-      await keysTo(manager, "Tab", manager.locator(".tilesmenu__products"));
-      await keysTo(manager, "ArrowRight", tile(manager, "Tiramisu"));
-      await manager.keyboard.press("Enter");
-      expect(await dishes(manager)).toEqual(["Tiramisu"]);
+      const manager = await openAs("manager", { ...screen, at: newOrder, prepare: (page) => page.clock.install() });
+      const waiter = await openAs("waiter", { at: "CurrentOrders" });
+      await use(manager, tile(manager, "Tiramisu"));
+      await expect.poll(() => dishes(manager)).toEqual(["Tiramisu"]);
 
       const { phoneNumber, userFullname = "" } = ring(world, "+48512100201", sampleRestaurantId);
       const before = world.orders.all().length;
-      const call = byId(manager, "PhoneCallBanner.claimDelivery");
-      await call.waitFor({ timeout: 20_000 });
-      await press(manager, call);
-      await press(manager, manager.locator(".section--interactive"));
+      await manager.clock.fastForward(15_000); // that often terminals look for calls
+      await use(manager, byId(manager, "PhoneCallBanner.claimDelivery"));
+      await use(manager, manager.locator(".section--interactive"));
       await expect.poll(() => dishes(manager)).toEqual(["Lemoniada 0,4 l", "Capricciosa / Wiejska"]);
 
-      await press(manager, accept(manager));
+      await use(manager, accept(manager));
       await dialog(manager).getByText("[Payment method]: Required").waitFor();
-      await press(manager, byId(manager, "DiagnosticsDialog.close"));
-      await manager.keyboard.press("Space"); // the first way to pay has the focus
-      await press(manager, accept(manager));
-      await press(manager, dialog(manager).getByText("45 min.").locator("xpath=ancestor::*[@role='button']"));
+      await use(manager, byId(manager, "DiagnosticsDialog.close"));
+      await use(manager, manager.getByRole("radio", { name: "Cash payment" }));
+      await use(manager, accept(manager));
+      await use(manager, dialog(manager).getByText("45 min.").locator("xpath=ancestor::*[@role='button']"));
 
       await expect.poll(() => ordersAfter(world, before)).toEqual([["2 Lemoniada 0,4 l", "1 Capricciosa / Wiejska"]]);
       const placed = world.orders.all().at(-1)!;
@@ -101,8 +105,7 @@ test(
       expect(tickets()).toHaveLength(1);
       await kitchen.close();
     }),
-  60_000,
-); // terminals look for calls every quarter of a minute
+);
 
 test("on a phone an order is taken with a thumb", () =>
   withTerminal(async ({ openAs, world }) => {
@@ -143,6 +146,23 @@ test("a delivery is accepted straight from its address, while that is still look
     await expect.poll(() => ordersAfter(world, before)).toEqual([["1 Tiramisu"]]);
     const { fulfillmentMethod } = world.orders.all().at(-1)!;
     expect(fulfillmentMethod).toMatchObject({ deliveryAddress: { coordinates: address.coordinates } });
+  }));
+
+test("all dishes that can't be had in another way leave the cart together", () =>
+  withTerminal(async ({ openAs }) => {
+    const page = await openAs("waiter", { at: newOrder.replace("Takeaway", "DineIn") });
+    await tile(page, "Piwo").click();
+    await cart(page).getByText("Piwo").click();
+    await page.locator("textarea").fill("bez piany");
+    await byId(page, "Order.addProduct").click();
+    for (const name of ["Piwo", "Tiramisu"]) await tile(page, name).click();
+    expect(await dishes(page)).toHaveLength(3);
+    await byId(page, "NewOrder.tab").getByText("Customer").click();
+    await page.locator(".till-form").getByText("Pick up").click();
+    await byId(page, "UnavailableInChosenFulfillmentMethod.change").click();
+    await dialog(page).waitFor({ state: "detached" });
+    expect(await dishes(page)).toEqual(["Tiramisu"]);
+    await page.getByRole("radio", { name: "Pick up", checked: true }).waitFor();
   }));
 
 test("a half-done order outlives everything but its end", () =>
@@ -201,6 +221,8 @@ test("an order whose answer is lost is placed once", async () => {
 test("an order that takes long is placed once, also when the program is started anew and it is accepted again", async () => {
   const ordered = await orderedUnder({ delay: 1500 }, async (page, world) => {
     await expect.poll(() => world.calls.some(({ name }) => name === "placePhoneOrder")).toBe(true);
+    await tile(page, "Panna cotta").click({ force: true }); // too late for this order
+    expect(await dishes(page)).toEqual(["Tiramisu"]);
     await page.reload();
     await accept(page).click();
   });

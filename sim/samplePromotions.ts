@@ -32,6 +32,9 @@ const withCoupon: Partial<Promotion> & Pick<Promotion, "conditions"> = {
   promotionType: "RequiresCoupon",
 };
 
+/** A till can't sell anything for nothing. */
+const asGift = zloty(0.01);
+
 const of = (id: PromotionId, name: LocalizedText, fields: Parameters<typeof promotion>[3]): Promotion =>
   promotion(id, sampleRestaurantId, name, fields);
 export const samplePromotions: readonly Promotion[] = [
@@ -52,7 +55,7 @@ export const samplePromotions: readonly Promotion[] = [
     conditions: { tag: "CartPromotion", contents: { tag: "CartValue", minCartValue: zloty(120) } },
     prize: {
       tag: "Freeby",
-      contents: [{ productName: "Tiramisu", productValue: zloty(21), vatRate: "VatB" }],
+      contents: [{ productName: "Tiramisu", productValue: asGift, vatRate: "VatB" }],
     },
     ...combinable(afternoon, secondPizza),
   }),
@@ -67,8 +70,8 @@ export const samplePromotions: readonly Promotion[] = [
     prize: {
       tag: "Freeby",
       contents: [
-        { productName: "Sos czosnkowy", productValue: zloty(3), vatRate: "VatB" },
-        { productName: "Sos ostry", productValue: zloty(3), vatRate: "VatB" },
+        { productName: "Sos czosnkowy", productValue: asGift, vatRate: "VatB" },
+        { productName: "Sos ostry", productValue: asGift, vatRate: "VatB" },
       ],
     },
     ...combinable(secondPizza),

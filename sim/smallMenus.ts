@@ -1,12 +1,10 @@
 import { TZLabel } from "../src/core/localDateTime.ts";
-import { SortedMap } from "../src/core/sortedMap.ts";
 import type { MenuEntityId } from "../src/core/uuid.ts";
-import { PromotionId, RestaurantId } from "../src/model/ids.ts";
-import { emptyMenu, keyPromotionById } from "../src/model/menu/menuDocument.ts";
+import { RestaurantId } from "../src/model/ids.ts";
+import { emptyMenu } from "../src/model/menu/menuDocument.ts";
 import type { MenuDocument } from "../src/model/menu/menuDocument.ts";
 import { ratio } from "../src/model/menu/packaging.ts";
 import type { VatRate } from "../src/model/menu/vocabulary.ts";
-import type { Promotion } from "../src/model/promotions/promotion.ts";
 import { category, entities, entityId, everywhere, product, promotion, section, words, zloty } from "./menuParts.ts";
 
 export const bistroId = RestaurantId(102);
@@ -15,7 +13,7 @@ export const iceCreamId = RestaurantId(103);
 type Course = readonly [name: string, VatRate, dishes: readonly (readonly [name: string, price: number])[]];
 
 /** A menu without sizes or extras. `kind` sets its identifiers apart. */
-function smallMenu(kind: number, courses: readonly Course[], promotions: readonly Promotion[]): MenuDocument {
+function smallMenu(kind: number, courses: readonly Course[], enableCoupons: boolean): MenuDocument {
   const box = entityId(kind, 99);
   const packed = { allowedContainers: [box], volume: ratio(1, 1) };
   const categoryId = (course: number): MenuEntityId => entityId(kind, course + 1);
@@ -48,15 +46,15 @@ function smallMenu(kind: number, courses: readonly Course[], promotions: readonl
       products: entities(products),
       sections: entities(sections),
     },
-    enableCoupons: promotions.length > 0,
-    promotions: new SortedMap(PromotionId, promotions.map(keyPromotionById)),
+    enableCoupons,
     timeZone: TZLabel("Europe/Warsaw"),
   };
 }
 
-const freeCheesecake = promotion(21, bistroId, words("Deser gratis", "Free dessert"), {
+/** Comes with a code only. */
+export const freeCheesecake = promotion(21, bistroId, words("Deser gratis", "Free dessert"), {
   conditions: { tag: "CartPromotion", contents: { tag: "HasCoupon" } },
-  prize: { tag: "Freeby", contents: [{ productName: "Sernik krakowski", productValue: zloty(18), vatRate: "VatB" }] },
+  prize: { tag: "Freeby", contents: [{ productName: "Sernik krakowski", productValue: zloty(0.01), vatRate: "VatB" }] },
   promotionType: "RequiresCoupon",
   allowVekCouponsGeneration: true,
 });
@@ -103,7 +101,7 @@ export const bistroMenu = smallMenu(
       ],
     ],
   ],
-  [freeCheesecake],
+  true,
 );
 
 export const iceCreamMenu = smallMenu(
@@ -127,5 +125,5 @@ export const iceCreamMenu = smallMenu(
       ],
     ],
   ],
-  [],
+  false,
 );

@@ -5,8 +5,8 @@ import type { RestaurantId } from "../../src/model/ids.ts";
 import { localizedTextFor } from "../../src/model/menu/localizedText.ts";
 import type { CouponInfo } from "../../src/model/orders/sideRecords.ts";
 import type { Promotion } from "../../src/model/promotions/promotion.ts";
-import { sampleRestaurantId } from "../sampleIds.ts";
 import { samplePromotions } from "../samplePromotions.ts";
+import { freeCheesecake } from "../smallMenus.ts";
 import type { Subject } from "../subject.ts";
 import { RpcRefusal } from "../subject.ts";
 import type { World } from "../world.ts";
@@ -17,20 +17,18 @@ const newCode = ({ random }: World): string =>
   Array.from({ length: 6 }, () => letters[Math.floor(random() * letters.length)]).join("");
 
 /** Menus lack those that need a code. */
-function couponPromotions(world: World, id: RestaurantId): readonly Promotion[] {
-  const offered = world.menus.get(id)?.promotions.values() ?? [];
-  const all = id === sampleRestaurantId ? samplePromotions : [...offered];
-  return all.filter(({ allowVekCouponsGeneration }) => allowVekCouponsGeneration);
-}
+export const allPromotions: readonly Promotion[] = [...samplePromotions, freeCheesecake];
+const couponPromotions = (id: RestaurantId): readonly Promotion[] =>
+  allPromotions.filter((one) => one.restaurantId === id && one.allowVekCouponsGeneration);
 
 export const coupons: Subject = {
   answers: {
-    getVekCouponPromotions: ({ restaurantId }, { world }) => ({ promotions: couponPromotions(world, restaurantId) }),
+    getVekCouponPromotions: ({ restaurantId }) => ({ promotions: couponPromotions(restaurantId) }),
     generateVekCoupon(request, caller) {
       const { orderId, restaurantId, promotionId } = request;
       const { world } = caller;
       const order = orderOf(caller, request);
-      const promotion = couponPromotions(world, restaurantId).find(({ id }) => id === promotionId);
+      const promotion = couponPromotions(restaurantId).find(({ id }) => id === promotionId);
       if (promotion === undefined) throw new RpcRefusal(3, "Promotion not found");
       const has = order.generatedCoupons.some(({ code }) => world.coupons.get(code)?.promotionId === promotionId);
       if (has) return { coupon: undefined };

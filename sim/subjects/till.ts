@@ -26,11 +26,11 @@ import { orderLines } from "../../src/model/orders/orderInfo.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../src/model/orders/orderInfo.ts";
 import type { RestaurantInfo } from "../../src/model/staff/staffInfo.ts";
 import { lineOf, productLine } from "../orderLines.ts";
-import { samplePromotions } from "../samplePromotions.ts";
 import { RpcRefusal, requirePin } from "../subject.ts";
 import type { Caller, Subject } from "../subject.ts";
 import { Changes, Table } from "../table.ts";
 import type { StaffMember, World } from "../world.ts";
+import { allPromotions } from "./coupons.ts";
 import { changeOrder, decideOrder, staffDecision } from "./orders.ts";
 import { placeOrder } from "./placeOrder.ts";
 import { deliveryInfoAt } from "./addresses.ts";
@@ -89,7 +89,7 @@ const envOf = (
   });
 
 function discountsOf({ menu }: Circumstances, request: CheckoutRequest, goods: Money): readonly DiscountInfo[] {
-  const promotions = [...menu.promotions.values(), ...samplePromotions];
+  const promotions = [...menu.promotions.values(), ...allPromotions];
   const granted = request.promotionalItems.flatMap(({ promotionId, value = zero }): readonly DiscountInfo[] => {
     const promotion = promotions.find(({ id }) => id === promotionId);
     const name = promotion ? localizedTextFor("PL", promotion.name) : "Promocja";
@@ -276,7 +276,7 @@ export const till: Subject = {
       const coupons = couponCodes.map((code) => world.coupons.get(code));
       if (coupons.some((coupon) => coupon?.restaurantId !== restaurantId)) return { ok: false, error: undefined };
       const isOf = (id: number): boolean => coupons.some((coupon) => coupon?.promotionId === id);
-      const withCode = samplePromotions.filter(({ id }) => isOf(id));
+      const withCode = allPromotions.filter(({ id }) => isOf(id));
       return { ok: true, value: [...(world.menus.get(restaurantId)?.promotions.values() ?? []), ...withCode] };
     },
     splitDineInOrderRequest({ destination, orderId, source, userNote }, caller) {

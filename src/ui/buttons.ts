@@ -77,8 +77,8 @@ export const submitButton = <T>(testId: string, props: readonly Prop[], label: (
 export const dialogButton = <T>(action: WithFieldId<() => void>, props: readonly Prop[], label: () => T): T =>
   mdcTextButton(action, props, label);
 
-export const rejectActionButton = (action: Action): void =>
-  mdcTextButton(action, [], () => text(translateText("order.actions.reject")));
+export const rejectActionButton = (action: Action, props: readonly Prop[]): void =>
+  mdcTextButton(action, props, () => text(translateText("order.actions.reject")));
 
 export interface FixedFabOptions {
   readonly fieldId: string;

@@ -65,10 +65,10 @@ test("an order from the first dish to the checkout", () => {
   cart = applyCartAction(context, { tag: "SetPromotionalItemInput", item: itemOf(cart, freeDip), input }, cart);
   expect(values(cart)).toEqual([
     [secondPizza, -10],
-    [freeDip, 3],
+    [freeDip, 0.01],
   ]);
   cart = withExtraDiscount({ name: "Regular guest", prize: { tag: "PercentageDiscount", contents: 10 } }, cart);
-  expect(moneyToNumber(cartTotal(cart))).toBe(80.1); // 89 less 8.90
+  expect(moneyToNumber(cartTotal(cart))).toBe(77.41); // 86.01 less 8.60
 
   const stored = CartState.encode(serializeCart(sampleRestaurantId, cart));
   const restored = restoreCart(context, unsafeDecode(CartState, stored));
@@ -83,7 +83,7 @@ test("an order from the first dish to the checkout", () => {
   const unit = (productSequenceNum: number) => ({ productGroupIndex: 1, productSequenceNum });
   expect(checkoutPromotionalItems(cart)).toMatchObject([
     { promotionId: secondPizza, assignment: unit(3), source: [unit(1)], value: -1000 },
-    { promotionId: freeDip, assignment: undefined, source: [], input, value: 300 },
+    { promotionId: freeDip, assignment: undefined, source: [], input, value: 1 },
   ]);
 
   cart = applyCartAction(context, enabling(restored, freeDip, false), restored);

@@ -23,10 +23,7 @@ interface EditedOrder extends Pick<Session, "backend"> {
 }
 
 /** The invoice that the order has so far; one that can't be loaded counts as none. */
-export function loadInvoiceData({
-  backend,
-  originalOrderInfo,
-}: EditedOrder): Dynamic<RequestState<Invoice | undefined>> {
+function loadInvoiceData({ backend, originalOrderInfo }: EditedOrder): Dynamic<RequestState<Invoice | undefined>> {
   if (!originalOrderInfo) return constDyn({ tag: "RequestDone", contents: undefined });
   const { id: orderId } = originalOrderInfo;
   return asyncRequestEach(

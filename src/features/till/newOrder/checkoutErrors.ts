@@ -80,7 +80,7 @@ export function checkoutErrorMessage(currency: Currency, error: CheckoutError): 
   return row.isUnexpected ? unexpected(translateText(row.key)) : translateText(row.key);
 }
 
-export function checkoutErrorText(
+function checkoutErrorText(
   currency: Currency,
   severity: DiagnosticSeverity,
   error: CheckoutError,

@@ -37,9 +37,9 @@ import {
 import type { CartActions, CouponCheck, NewOrderEnv } from "./newOrderEnv.ts";
 
 const item = orderDraftItems.cartState;
-export const readStoredCartState = (draft: Storage): CartState =>
+const readStoredCartState = (draft: Storage): CartState =>
   readStorageItemMaybe(item, draft) ?? serializeCart(RestaurantId(0), emptyCart);
-export const writeStoredCartState = (draft: Storage, restaurantId: RestaurantId, cart: Cart): void =>
+const writeStoredCartState = (draft: Storage, restaurantId: RestaurantId, cart: Cart): void =>
   storeOrLog(item, draft, serializeCart(restaurantId, cart));
 
 export interface CurrentCart {

@@ -1,6 +1,6 @@
 import { dynText, el, text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
-import { attr, dynClassWhen, withClass } from "../../../fennic/dom/props.ts";
+import { attr, dynAttrWhen, dynClassWhen, withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn, uniqDyn } from "../../../fennic/dynamic.ts";
 import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
 import { mdcTabBarRadio } from "../../../form/mdcTabs.ts";
@@ -164,7 +164,7 @@ function tabsOf(isWide: boolean, { cart, customer, menu }: Panes): readonly Swip
 function acceptButton({ env, state, submission }: MainLayoutOptions): void {
   const { logAnalytics, mode, restaurant } = env;
   const { cart, form, grandTotal, tab } = state;
-  const { canBeSubmitted, proceed } = submission;
+  const { isOnItsWay, proceed } = submission;
   function accept(): void {
     logAnalytics(mode.tag === "EditingOrder" ? "neworder_acceptedit" : "neworder_acceptnew");
     const isAtCustomer = tab.currentChoice.read() === "TabDelivery";
@@ -172,7 +172,7 @@ function acceptButton({ env, state, submission }: MainLayoutOptions): void {
     else if (!isAtCustomer && form.customerStatus.read() !== "CustomerValid") tab.currentChoice.write("TabDelivery");
     else proceed();
   }
-  const props = [withClass("mdc-button--raised order-accept"), disabledWhen(canBeSubmitted.map((can) => !can))];
+  const props = [withClass("mdc-button--raised order-accept"), disabledWhen(isOnItsWay)];
   mdcButton(withFieldId("NewOrder.accept", accept), { icons: leadingIcon(iconCheck), props }, () =>
     dynText(grandTotal.map((total) => formatMoney(restaurant.currency, total))),
   );
@@ -181,8 +181,11 @@ function acceptButton({ env, state, submission }: MainLayoutOptions): void {
 /** The order as staff take it: menu, cart and customer side by side or in tabs, and one button that takes it. */
 export function newOrderMainLayout(options: MainLayoutOptions): void {
   const { env, panes, resetOrder, state, submission } = options;
+  const { isOnItsWay, isRunning } = submission;
   toolbar(options);
-  mainContent([withClass("content-wrapper__main--tabs background")], () =>
+  // What is touched while the order is on its way would miss it.
+  const still = dynAttrWhen(isOnItsWay, "inert", "");
+  mainContent([withClass("content-wrapper__main--tabs background"), still], () =>
     el("div", [withClass("order-grid")], () =>
       el("div", [withClass("order-grid__row")], () =>
         dynWidgetWith(uniqDyn(env.isTablet), (isWide) =>
@@ -197,8 +200,8 @@ export function newOrderMainLayout(options: MainLayoutOptions): void {
     ),
   );
   fixedFooter(alwaysTrue, "SpaceBetween", () => {
-    rejectActionButton(resetOrder);
-    el("div", [withClass("order-progress")], () => whenDyn(submission.isRunning, mdcIndeterminateProgress));
+    rejectActionButton(resetOrder, [disabledWhen(isOnItsWay)]);
+    el("div", [withClass("order-progress")], () => whenDyn(isRunning, mdcIndeterminateProgress));
     acceptButton(options);
   });
 }

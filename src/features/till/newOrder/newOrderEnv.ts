@@ -11,7 +11,11 @@ import type { Event } from "../../../fennic/event.ts";
 import type { Ref } from "../../../fennic/ref.ts";
 import type { Currency } from "../../../i18n/currency.ts";
 import type { GetAddressInfoResponse } from "../../../model/checkout/checkoutCalls.ts";
-import type { CheckoutCustomer, CheckoutFulfillmentMethod } from "../../../model/checkout/checkoutRequest.ts";
+import type {
+  CheckoutCustomer,
+  CheckoutFulfillmentMethod,
+  OrderDraft,
+} from "../../../model/checkout/checkoutRequest.ts";
 import type { FulfillmentTimeId } from "../../../model/checkout/orderDraft.ts";
 import type { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
 import type { ItemList } from "../../../model/checkout/tracking.ts";
@@ -78,8 +82,10 @@ export interface NewOrderEnv extends PlacementEnv, Pick<Session, OfSession> {
   /** Renewed every minute. */
   readonly time: Dynamic<UTCTime>;
   readonly mode: OrderEditMode;
-  /** As it was before the change; absent for a new order. */
+  /** As it was before the change; absent for a new order, like its draft and what loads it anew. */
   readonly originalOrderInfo: OrderInfo | undefined;
+  readonly originalDraft: OrderDraft | undefined;
+  readonly loadAnew: (() => void) | undefined;
   readonly mInitialFulfillmentMethod: MenuFulfillmentMethod | undefined;
   readonly mInitialDineInLocation: DineInLocation | undefined;
   /** Of the caller whose call was taken for this order, with `userName` and what they ordered before. */
@@ -111,7 +117,7 @@ export interface OrderedItem {
 export interface CartActions {
   readonly addItem: (added: { readonly productKeyWithQuantity: OrderedItem; readonly itemList: ItemList }) => void;
   readonly modifyItem: (change: { readonly from: OrderedItem; readonly to: OrderedItem }) => void;
-  readonly callback: (action: CartAction) => void;
+  readonly callback: (...actions: readonly CartAction[]) => void;
   readonly updateCouponCode: (code: string | undefined) => void;
   readonly setExtraDiscount: (discount: ExtraDiscount | undefined) => void;
 }

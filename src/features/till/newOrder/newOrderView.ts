@@ -12,6 +12,7 @@ import { menuOrderOriginOf } from "../../../model/orders/menuClasses.ts";
 import { dismissDialog, isDialogOpen } from "../../../ui/dialogStack.ts";
 import { contentWrapper } from "../../../ui/elements.ts";
 import { coordinatesText, showMapDialog } from "../../../ui/mapDialog.ts";
+import type { CartAction } from "../../cart/cartActions.ts";
 import { cartPanel } from "../cartPanel/cartPanel.ts";
 import { couponCodeStatusOf } from "../cartPanel/coupon.ts";
 import { extraDiscountFormView } from "../cartPanel/extraDiscountPage.ts";
@@ -57,12 +58,16 @@ function watchAvailability({ menu }: NewOrderEnv, { cart, cartActions, method }:
   const chosen = method.choice.currentChoice.dynamic;
   const ask = unavailableItemsDialog({
     undo: method.undo,
-    remove(lines) {
-      for (const { key, note, quantity } of lines) {
-        const product = { key, note };
-        cartActions.modifyItem({ from: { product, quantity }, to: { product, quantity: 0 } });
-      }
-    },
+    // All at once: after each change of the cart, those that are left would be asked about again.
+    remove: (lines) =>
+      cartActions.callback(
+        ...lines.map((line): CartAction => ({
+          tag: "UpdateLineQuantity",
+          line,
+          quantity: () => 0,
+          itemList: { tag: "Menu" },
+        })),
+      ),
   });
   function check(): void {
     const lines = unavailableLines(menu.catalogue, chosen.read(), cart.read());

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
+import { handClock } from "../../../core/handClock.fixture.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { memoryStorage } from "../../../core/storage.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
@@ -19,6 +20,7 @@ import { testSession } from "../../testSession.fixture.ts";
 import { followOwedPlacements, followPlacedOrder, newestOrderId, placeOnce } from "./placement.ts";
 
 const noon = UTCTime("2025-03-10T12:00Z");
+const never = (): Promise<never> => new Promise(() => {});
 const { restaurantId } = testOrder(1);
 /** The draft of a cart whose lines have these numbers. */
 const draftOf = (...lines: readonly number[]): OrderDraft =>
@@ -62,16 +64,19 @@ function openTill(storage = memoryStorage(), placed: Partial<OrderInfo> = {}) {
   });
   const printOrder = vi.fn<PrintService["printOrder"]>(async () => {});
   const printOrderChange = vi.fn<PrintService["printOrderChange"]>(async () => {});
+  const clock = handClock(noon);
   const env = testSession({
     backend: { getOrderDraft, invalidateOrder, placePhoneOrder },
     menuStore: { menusFull: constDyn(new Map([[restaurantId, emptyMenu]])) },
-    now: () => noon,
+    now: clock.now,
     orderStore: { addOrder() {}, allOrders: orders.dynamic, syncNow: async () => {} },
     print: { autoPrint: constDyn(true), hasPrinterManagementFeature: true, printOrder, printOrderChange },
+    timer: clock.timer,
     userStorage: storage,
   });
   const { signal } = new AbortController();
   return {
+    clock,
     env,
     invalidateOrder,
     orders,
@@ -106,6 +111,16 @@ test("an order whose answer was lost isn't placed again, but brought up to date"
   expect(printOrderChange).not.toHaveBeenCalled(); // the test's orders have the same dishes
 });
 
+test("an answer that stays away isn't waited for once the order is there", async () => {
+  const { clock, place, placePhoneOrder, printOrder, send } = openTill();
+  placePhoneOrder.mockImplementationOnce((request) => (place(request), never()));
+  const sent = send(draftOf(1));
+  await clock.pass(10_000);
+  expect(await sent).toMatchObject({ ok: true, value: { id: 2 } });
+  await settled();
+  expect(printOrder).toHaveBeenCalledOnce();
+});
+
 test("one that never arrived is placed, and a refused one is forgotten", async () => {
   const { env, orders, placePhoneOrder, send } = openTill();
   placePhoneOrder.mockResolvedValueOnce(lost);
@@ -134,7 +149,7 @@ test("of an order that the browser has sent twice, one is left", async () => {
 test("a ticket comes out once, also when the program was closed before the answer", async () => {
   const first = openTill();
   const draft = draftOf(1);
-  first.placePhoneOrder.mockImplementationOnce(async () => new Promise(() => {}));
+  first.placePhoneOrder.mockImplementationOnce(never);
   void first.send(draft);
   first.storage.setRawItem("draftOrder", JSON.stringify(draft));
 

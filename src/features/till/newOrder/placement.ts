@@ -1,8 +1,9 @@
 import type { JsonRpcCallError } from "../../../backend/jsonRpc.ts";
+import { runCleanupScope } from "../../../core/environment.ts";
 import type { Result } from "../../../core/result.ts";
 import { array, equal } from "../../../core/schema.ts";
 import { removeStorageItem } from "../../../core/storage.ts";
-import { startInBackground } from "../../../core/task.ts";
+import { abortable, startInBackground } from "../../../core/task.ts";
 import type { Task } from "../../../core/task.ts";
 import { delay } from "../../../core/timer.ts";
 import { generateUUID } from "../../../core/uuid.ts";
@@ -50,11 +51,11 @@ export function areOfOneCart(a: OrderDraft, b: OrderDraft): boolean {
   return lineNumbers(b).some((number) => numbers.has(number));
 }
 
-/** Whether nothing has changed since; which tab is open doesn't count. */
-export function isSameOrder(sent: SentOrder, draft: OrderDraft): boolean {
+/** Whether both say the same of an order; which tab is open doesn't count. */
+export function isSameDraft(a: OrderDraft, b: OrderDraft): boolean {
   const entries = (one: OrderDraft) => Object.entries(one ?? {}).filter(([key]) => key !== "tab");
-  const held = new Map(entries(draft));
-  const before = entries(sent.draft);
+  const held = new Map(entries(b));
+  const before = entries(a);
   return before.length === held.size && before.every(([key, value]) => held.get(key) === value);
 }
 
@@ -81,7 +82,7 @@ async function isPlaced(
   const answer = await backend.getOrderDraft({ orderId, restaurantId }, signal);
   if (!answer.ok) return undefined;
   const { value: draft = null } = answer;
-  return sent.old ? isSameOrder(sent, draft) : areOfOneCart(draft, sent.draft);
+  return sent.old ? isSameDraft(sent.draft, draft) : areOfOneCart(draft, sent.draft);
 }
 
 /** All that came of a new order: two when a browser has repeated the call. */
@@ -177,17 +178,39 @@ export type PlacementFailure = JsonRpcCallError | { readonly tag: "OrderRefused"
 /** The backend has answered that there is no order; after any other failure there may be one. */
 export const isCertain = ({ tag }: PlacementFailure): boolean => tag === "OrderRefused" || tag === "RPCError";
 
-async function place(
-  { backend }: PlacementEnv,
-  request: PlacePhoneOrderRequest,
-  signal: AbortSignal,
-): Promise<Result<OrderInfo, PlacementFailure>> {
+type Placed = Result<OrderInfo, PlacementFailure>;
+
+async function place({ backend }: PlacementEnv, request: PlacePhoneOrderRequest, signal: AbortSignal): Promise<Placed> {
   const answer = await backend.placePhoneOrder(request, signal);
   if (!answer.ok) return answer;
   const { value } = answer;
   return value.tag === "CheckoutSuccess"
     ? { ok: true, value: value.result }
     : { ok: false, error: { tag: "OrderRefused" } };
+}
+
+const longestSilence = 5000;
+/** The answer or, where that stays away for minutes, the order itself as soon as the live data show it. */
+function answerOrOrder(
+  env: PlacementEnv,
+  request: PlacePhoneOrderRequest,
+  sent: SentOrder,
+  signal: AbortSignal,
+): Promise<Placed> {
+  let end = (): void => {};
+  const placed = new Promise<Placed>((resolve, reject) => {
+    [, end] = runCleanupScope(() => {
+      const overdue = newRef<SentOrder | undefined>(undefined);
+      onceJustDyn((order) => resolve({ ok: true, value: order }), watchPlacement(env, overdue.dynamic));
+      const start = scopedTasks();
+      start(async (own) => {
+        await delay(env.timer, longestSilence, own);
+        overdue.write(sent);
+      });
+      start((own) => place(env, request, own).then(resolve, reject));
+    });
+  });
+  return abortable(placed, signal).finally(end);
 }
 
 /** An order that a browser has sent twice is cooked once. */
@@ -233,20 +256,20 @@ export async function placeOnce(
   env: PlacementEnv,
   { id, mayBeUnderWay, request, sent }: Placement,
   signal: AbortSignal,
-): Promise<Result<OrderInfo, PlacementFailure>> {
+): Promise<Placed> {
   const { placements } = env.owedPrintouts;
   const earlier = placements.all().find((one) => one.id === id);
   const placed = earlier && !sent.old && (await earlierOrder(env, earlier, mayBeUnderWay, signal));
   if (placed) {
     followPlacedOrder(env, id, placed);
-    if (isSameOrder(earlier.work, sent.draft)) return { ok: true, value: placed };
+    if (isSameDraft(earlier.work.draft, sent.draft)) return { ok: true, value: placed };
     const change = { ...request, existingOrderId: placed.id };
     const changed = { id: generateUUID(), mayBeUnderWay: false, request: change, sent: { ...sent, old: placed } };
     return placeOnce(env, changed, signal);
   }
   const own = earlier ? { ...earlier.work, draft: sent.draft } : sent;
   placements.note(id, own);
-  const answer = await place(env, request, signal);
+  const answer = await answerOrOrder(env, request, own, signal);
   if (answer.ok) {
     for (const other of placements.all()) {
       if (other.id !== id && other.work.old?.id === answer.value.id) placements.forget(other.id); // this change holds them all

@@ -40,7 +40,7 @@ import {
   areOfOneCart,
   followPlacedOrder,
   isCertain,
-  isSameOrder,
+  isSameDraft,
   newestOrderId,
   placedOrders,
   placeOnce,
@@ -52,7 +52,7 @@ const none: Diagnostics = new Map();
 const faultyField = ".till-form :is(.mdc-text-field--invalid, .form__error-message ~ *) :is(input, textarea)";
 
 /** An address that can't be delivered to as usual needs a price; the order can go on all the same. */
-export function addressDiagnostics(method: MenuFulfillmentMethod, lookup: AddressLookup): Diagnostics {
+function addressDiagnostics(method: MenuFulfillmentMethod, lookup: AddressLookup): Diagnostics {
   if (method !== "Delivery" || lookup.tag !== "Done") return none;
   const { coordinates, deliveryInfo } = lookup.contents;
   if (coordinates && deliveryInfo) return none;
@@ -70,7 +70,8 @@ const hasFulfillmentTime = (method: MenuFulfillmentMethod, { tag }: OrderOrigin)
 export interface Submission {
   /** What the accept button does once the order is complete. */
   readonly proceed: () => void;
-  readonly canBeSubmitted: Dynamic<boolean>;
+  /** It is being placed, or has been. */
+  readonly isOnItsWay: Dynamic<boolean>;
   /** The backend is being asked. */
   readonly isRunning: Dynamic<boolean>;
   readonly diagnostics: Dynamic<Diagnostics>;
@@ -79,7 +80,7 @@ export interface Submission {
 /** The road from the accept button to the placed order. Mounts the dialogs on it. */
 export function orderSubmission(env: NewOrderEnv, state: NewOrderState): Submission {
   const { backend, draft, isTablet, mode, now, originalOrderInfo, restaurant, staffInfo, trackEvent } = env;
-  const { accepted, cart, form, localTime, method, overrides, tab } = state;
+  const { accepted, cart, form, localTime, method, overrides, route, tab } = state;
   const chosen = method.choice.currentChoice;
   const locale = currentLocale();
 
@@ -161,7 +162,7 @@ export function orderSubmission(env: NewOrderEnv, state: NewOrderState): Submiss
   forEachDyn(
     (order) => {
       const sent = unanswered.read();
-      if (!order || !sent || place.isRunning.read() || !isSameOrder(sent, draft.read())) return;
+      if (!order || !sent || place.isRunning.read() || !isSameDraft(sent.draft, draft.read())) return;
       follow(order);
       finish(order);
     },
@@ -221,6 +222,15 @@ export function orderSubmission(env: NewOrderEnv, state: NewOrderState): Submiss
     return abortable(done, signal);
   };
 
+  /** Whether a colleague has changed or split the order that is being changed here: going on would undo that. */
+  async function isOutdated(signal: AbortSignal): Promise<boolean> {
+    if (!originalOrderInfo) return false;
+    const { id: orderId, restaurantId } = originalOrderInfo;
+    const now = await backend.getOrderDraft({ orderId, restaurantId }, signal);
+    const own = [env.originalDraft, unanswered.read()?.draft];
+    return now.ok && !own.some((known = null) => isSameDraft(known, now.value ?? null));
+  }
+
   const validating = newRef(0);
   const start = scopedTasks();
   function proceed(): void {
@@ -229,19 +239,24 @@ export function orderSubmission(env: NewOrderEnv, state: NewOrderState): Submiss
     validation.write(undefined);
     validating.modify((count) => count + 1);
     start(async (signal) => {
-      await addressLookedUp(signal);
+      const [outdated] = await Promise.all([isOutdated(signal), addressLookedUp(signal)]);
+      if (outdated) {
+        env.showMessage(translateText("views.newOrder.orderChanged"));
+        return env.loadAnew?.();
+      }
       const request = currentRequest();
       const answer = request && (await backend.validatePhoneOrder(validationOf(request), signal));
       validating.modify((count) => count - 1);
       validation.write(answer?.ok ? answer.value : undefined);
-      if (isDialogOpen() || place.isRunning.read()) return; // a press before this one has led on already
+      // A press before this one has led on already, or staff have gone on to another dish.
+      if (isDialogOpen() || place.isRunning.read() || route.read().tag !== "NewOrderMain") return;
       if (hasNoRelevantDiagnostic(diagnostics.read())) goOn();
       else showDiagnostics();
     });
   }
   return {
     proceed,
-    canBeSubmitted: combine(place.isRunning, isOver.dynamic, (runs, over) => !runs && !over),
+    isOnItsWay: combine(place.isRunning, isOver.dynamic, (runs, over) => runs || over),
     isRunning: combine(place.isRunning, validating.dynamic, (places, validates) => places || validates > 0),
     diagnostics,
   };

@@ -16,7 +16,7 @@ function priceParameters(result: CustomerForm["result"] extends Dynamic<infer R>
   return deliveryCost === undefined ? typicalDeliveryPrice : { deliveryCost, freeDeliveryThreshold: undefined };
 }
 
-export function deliveryPriceFor(parameters: DeliveryPriceParameters | undefined, total: Money): Money | undefined {
+function deliveryPriceFor(parameters: DeliveryPriceParameters | undefined, total: Money): Money | undefined {
   if (!parameters) return undefined;
   const { deliveryCost, freeDeliveryThreshold } = parameters;
   return freeDeliveryThreshold !== undefined && total >= freeDeliveryThreshold ? nothing : deliveryCost;

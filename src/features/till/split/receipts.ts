@@ -12,7 +12,7 @@ export interface SplitItem {
   /** Whether the units are shown one by one. */
   readonly expanded: boolean;
 }
-export const makeSplitItem = (productItem: StoredCartItem): SplitItem => ({
+const makeSplitItem = (productItem: StoredCartItem): SplitItem => ({
   productItem,
   elements: Array.from({ length: productItem.quantity }, () => false),
   expanded: false,

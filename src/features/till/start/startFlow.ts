@@ -2,13 +2,11 @@ import "../till.css";
 import { onCleanup } from "../../../core/environment.ts";
 import type { Result } from "../../../core/result.ts";
 import { equal } from "../../../core/schema.ts";
-import { NestedItems } from "../../../core/storage.ts";
-import { decodeJsonValue } from "../../../core/jsonText.ts";
 import { delay } from "../../../core/timer.ts";
 import { asyncRequestEach } from "../../../fennic/asyncRequest.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, refreshDynOn } from "../../../fennic/dom/dynWidget.ts";
-import { constDyn, forEachDyn, holdUniqDynBy } from "../../../fennic/dynamic.ts";
+import { forEachDyn, holdUniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { tickEvery } from "../../../fennic/tickEvery.ts";
@@ -59,10 +57,12 @@ type OfVisit =
   | "firstBuild"
   | "isBusy"
   | "lastOrderSummary"
+  | "loadAnew"
   | "menu"
   | "mInitialDineInLocation"
   | "mInitialFulfillmentMethod"
   | "mode"
+  | "originalDraft"
   | "originalOrderInfo"
   | "phone"
   | "recentlyOrderedItems"
@@ -78,7 +78,7 @@ export interface NewOrderInitEnv extends Omit<NewOrderEnv, OfVisit>, Pick<Sessio
 
 const restaurantIdOf = (mode: NewOrderInitMode): RestaurantId | undefined =>
   mode.tag === "InitNewOrder" ? mode.mRestaurantId : mode.restaurantId;
-export const onlyPosRestaurant = (restaurants: readonly RestaurantInfo[]): RestaurantInfo | undefined =>
+const onlyPosRestaurant = (restaurants: readonly RestaurantInfo[]): RestaurantInfo | undefined =>
   restaurants.length === 1 ? restaurants[0] : undefined;
 
 /** Chooses the restaurant, loads what there is of the order, and shows the till. */
@@ -93,19 +93,22 @@ export function newOrderInitFlow(env: NewOrderInitEnv): () => void {
     if (!restaurant) return restaurantSelectionPage(env, restaurants, env.newOrderWithRestaurantId);
     const orderId = "orderId" in env.mode ? env.mode.orderId : undefined;
     if (orderId === undefined) return orderVisit(env, { restaurant, phoneCall, edited: undefined });
-    const loaded = asyncRequestEach(constDyn((signal) => loadOrder(env, orderId, restaurant.id, signal)));
+    const loads = newRef(1);
+    const loadAnew = (): void => loads.modify((count) => count + 1);
+    const loaded = asyncRequestEach(
+      loads.dynamic.map(() => (signal: AbortSignal) => loadOrder(env, orderId, restaurant.id, signal)),
+    );
     dynWidgetWith(loaded, (state) => {
       if (state.tag !== "RequestDone") return newOrderInitPage(env, () => loadingIndicator(""));
       const { contents: edited } = state;
-      if (edited.ok) return orderVisit(env, { restaurant, phoneCall, edited: edited.value });
+      if (edited.ok) return orderVisit(env, { restaurant, phoneCall, edited: { ...edited.value, loadAnew } });
       console.error(edited.error);
       newOrderInitPage(env, () => text(edited.error));
     });
   };
 }
 
-interface EditedOrder {
-  /** Absent when the backend has none that can be read. */
+interface LoadedOrder {
   readonly draft: OrderDraft | undefined;
   readonly orderInfo: OrderInfo;
 }
@@ -115,7 +118,7 @@ async function loadOrder(
   orderId: OrderId,
   restaurantId: RestaurantId,
   signal: AbortSignal,
-): Promise<Result<EditedOrder, string>> {
+): Promise<Result<LoadedOrder, string>> {
   const order = { orderId, restaurantId };
   const [draft, details] = await Promise.all([
     backend.getOrderDraft(order, signal),
@@ -123,8 +126,7 @@ async function loadOrder(
   ]);
   if (!draft.ok) return draft;
   if (!details.ok) return details;
-  const isReadable = draft.value !== undefined && draft.value !== null && decodeJsonValue(NestedItems, draft.value).ok;
-  return { ok: true, value: { draft: isReadable ? draft.value : undefined, orderInfo: details.value.order } };
+  return { ok: true, value: { draft: draft.value, orderInfo: details.value.order } };
 }
 
 /** How the order screen is opened for each mode. */
@@ -170,7 +172,7 @@ function menuInQuietMoments(
 interface Visit {
   readonly restaurant: RestaurantInfo;
   readonly phoneCall: RestaurantPhoneCall | undefined;
-  readonly edited: EditedOrder | undefined;
+  readonly edited: (LoadedOrder & Pick<NewOrderEnv, "loadAnew">) | undefined;
 }
 
 /** One stay on the order screen, however often a new menu builds it anew. */
@@ -205,7 +207,9 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
       firstBuild: isFirst,
       isBusy,
       lastOrderSummary: phoneCall?.lastOrder,
+      loadAnew: edited?.loadAnew,
       menu: filterPromotionsForConsumer("FilterForVek", menu),
+      originalDraft: edited?.draft,
       originalOrderInfo: edited?.orderInfo,
       phone: phoneCall?.phoneNumber,
       recentlyOrderedItems: phoneCall?.recentlyOrderedItems.length ? phoneCall.recentlyOrderedItems : undefined,
