@@ -1,12 +1,14 @@
 import { expect, test } from "vitest";
 import { moneyFromNumber } from "../src/core/money.ts";
 import type { CheckoutRequest, ProductItem } from "../src/model/checkout/checkoutRequest.ts";
+import type { PromotionalItem } from "../src/model/checkout/promotionalItem.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { orderLines } from "../src/model/orders/orderInfo.ts";
 import { customers } from "./customers.ts";
 import { cartKeyOf } from "./orderLines.ts";
 import { dishes, drinks, sampleRestaurantId } from "./sampleIds.ts";
 import { sampleMenu } from "./sampleMenu.ts";
+import { promotionIds } from "./samplePromotions.ts";
 import { createWorld } from "./seed.ts";
 import type { Caller } from "./subject.ts";
 import { till } from "./subjects/till.ts";
@@ -100,6 +102,22 @@ test("an order is placed, changed and split, and keeps its draft", async () => {
     ["1 Tiramisu Displayed", "1 Piwo pszeniczne 0,5 l Displayed"],
   ]);
   expect(world.orderDrafts.get(ids[1]!)).toEqual(other.draft);
+});
+
+test("what a promotion gives away is a line of the order", async () => {
+  const free: PromotionalItem = {
+    active: true,
+    assignment: undefined,
+    input: { tag: "FreeProductInput", selection: "Sos ostry" },
+    promotionId: promotionIds.freeDip,
+    promotionalItemId: 1,
+    source: [],
+    value: moneyFromNumber(0.01),
+  };
+  const order = await placed(requestOf([itemOf(drinks.coffee)], { promotionalItems: [free] }));
+  expect([order.discounts, order.total]).toEqual([[], moneyFromNumber(11.01)]);
+  const description = { freebie: "Sos gratis przy odbiorze", vatRate: "VatB" };
+  expect(order.items[1]).toMatchObject([{ name: "Sos ostry", role: "Freebie", description }]);
 });
 
 test("orders are refused for a reason, and a shared account needs a PIN", async () => {

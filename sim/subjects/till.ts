@@ -10,9 +10,11 @@ import { convertCombo, convertProduct } from "../../src/features/cart/convertPro
 import { defaultProductKey } from "../../src/features/cart/defaultKeys.ts";
 import { menuEnvAt } from "../../src/features/cart/menuEnv.ts";
 import type { MenuEnv } from "../../src/features/cart/menuEnv.ts";
+import { freeProductNamed } from "../../src/features/cart/promotions/enginePromotion.ts";
 import type { PlacePhoneOrderRequest } from "../../src/model/checkout/checkoutCalls.ts";
 import type { CheckoutRequest, OrderDraft, OrderSplit, ProductItem } from "../../src/model/checkout/checkoutRequest.ts";
 import type { CheckoutError, CheckoutResult } from "../../src/model/checkout/checkoutResult.ts";
+import type { PromotionalItem } from "../../src/model/checkout/promotionalItem.ts";
 import { withDraftItem } from "../../src/model/checkout/draftItems.ts";
 import { VatId } from "../../src/model/ids.ts";
 import type { OrderId } from "../../src/model/ids.ts";
@@ -24,6 +26,7 @@ import type { DiscountInfo } from "../../src/model/orders/item.ts";
 import { menuFulfillmentMethodOf, menuOrderOriginOf } from "../../src/model/orders/menuClasses.ts";
 import { orderLines } from "../../src/model/orders/orderInfo.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../src/model/orders/orderInfo.ts";
+import type { Promotion } from "../../src/model/promotions/promotion.ts";
 import type { RestaurantInfo } from "../../src/model/staff/staffInfo.ts";
 import { lineOf, productLine } from "../orderLines.ts";
 import { RpcRefusal, requirePin } from "../subject.ts";
@@ -88,12 +91,29 @@ const envOf = (
     fulfillmentMethod: menuFulfillmentMethodOf(fulfillmentMethod),
   });
 
-function discountsOf({ menu }: Circumstances, request: CheckoutRequest, goods: Money): readonly DiscountInfo[] {
-  const promotions = [...menu.promotions.values(), ...allPromotions];
-  const granted = request.promotionalItems.flatMap(({ promotionId, value = zero }): readonly DiscountInfo[] => {
-    const promotion = promotions.find(({ id }) => id === promotionId);
+const promotionOf = ({ menu }: Circumstances, { promotionId }: PromotionalItem): Promotion | undefined =>
+  menu.promotions.get(promotionId) ?? allPromotions.find(({ id }) => id === promotionId);
+
+/** What promotions give away has lines of its own, or the kitchen wouldn't know. */
+const freebies = (at: Circumstances, { promotionalItems }: CheckoutRequest): readonly ItemInfo[] =>
+  promotionalItems.flatMap((item) => {
+    const promotion = promotionOf(at, item);
+    const given =
+      item.input.tag === "FreeProductInput" && promotion && freeProductNamed(item.input.selection, promotion);
+    if (!given) return [];
+    const { productName, productValue, vatRate } = given;
+    const freebie = localizedTextFor("PL", promotion.name);
+    const description = { tag: "FreebieDescription", freebie, vatRate } as const;
+    return lineOf(productName, productValue, { description, role: "Freebie" });
+  });
+
+function discountsOf(at: Circumstances, request: CheckoutRequest, goods: Money): readonly DiscountInfo[] {
+  const granted = request.promotionalItems.flatMap((item): readonly DiscountInfo[] => {
+    const { input, value = zero } = item;
+    if (value === zero || input.tag === "FreeProductInput") return [];
+    const promotion = promotionOf(at, item);
     const name = promotion ? localizedTextFor("PL", promotion.name) : "Promocja";
-    return value === zero ? [] : [{ name, description: "", value: additiveNegate(value) }];
+    return [{ name, description: "", value: additiveNegate(value) }];
   });
   if (!request.extraDiscount) return granted;
   const rest = sub(goods, additiveSum(granted.map(({ value }) => value)));
@@ -139,7 +159,8 @@ function check(at: Circumstances, request: CheckoutRequest, origin = request.ori
   const tag = method.tag === "NoContactDelivery" ? "Delivery" : method.tag;
   const env = envOf(at, { originV2, fulfillmentMethod: { tag } as OrderInfoFulfillment });
   const groups = request.items.map((item) => linesOf(at.menu, env, item));
-  const goods = sumOf(groups.flatMap(({ lines }) => lines));
+  const free = freebies(at, request);
+  const goods = sumOf([...groups.flatMap(({ lines }) => lines), ...free]);
   const discounts = discountsOf(at, request, goods);
   const reduced = sub(goods, additiveSum(discounts.map(({ value }) => value)));
   const fulfillmentMethod = fulfillmentOf(at, request, reduced);
@@ -175,7 +196,7 @@ function check(at: Circumstances, request: CheckoutRequest, origin = request.ori
       editable: true,
       fulfillmentMethod,
       hasOrderDraft: true,
-      items: numbered([...groups.map(({ lines }) => lines), ...packaging.map((box) => [box])]),
+      items: numbered([...groups.map(({ lines }) => lines), ...[...free, ...packaging].map((line) => [line])]),
       originV2,
       paymentMethod: request.paymentMethod,
       requestedFulfillmentTime: request.requestedFulfillmentTime,

@@ -57,7 +57,7 @@ export const cartItemCount = ({ products }: Cart): number => products.reduce((su
 
 export const lineTotal = ({ quantity, unitPrice }: CartLine): Money | undefined =>
   unitPrice === undefined ? undefined : scale(quantity, unitPrice);
-export const cartTotalAfterPromotions = ({ products, promotionalItems }: Cart): Money =>
+const cartTotalAfterPromotions = ({ products, promotionalItems }: Cart): Money =>
   add(
     additiveSum(products.map((line) => lineTotal(line) ?? nothing)),
     additiveSum(promotionalItems.map(cartPromotionalItemValue)),

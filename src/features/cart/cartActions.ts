@@ -40,7 +40,7 @@ export type CartAction =
   | { readonly tag: "RefreshCart" };
 
 /** Names and prices a line by the menu; what the menu lacks ends the query. */
-export function resolveCartLine(menu: QueriedMenu, menuEnv: MenuEnv, item: StoredCartItem): CartLine {
+function resolveCartLine(menu: QueriedMenu, menuEnv: MenuEnv, item: StoredCartItem): CartLine {
   const { checkoutTrackingItem, key, note, quantity } = item;
   const details = resolveCartItemDetails(menu, menuEnv, key);
   const { errors, price } = productKeyPrice(menu.catalogue, menuEnv, key);

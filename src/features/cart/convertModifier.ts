@@ -22,7 +22,7 @@ export interface NamedId<Id = MenuEntityId> {
   readonly id: Id;
   readonly name: string;
 }
-export interface OrderModifierItem {
+interface OrderModifierItem {
   readonly modifierItem: NamedId;
   readonly quantity: number;
   readonly value: Money;

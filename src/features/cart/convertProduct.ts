@@ -29,11 +29,11 @@ import {
 } from "./parametric.ts";
 import type { ParameterValues } from "./parametric.ts";
 
-export interface OrderParameter {
+interface OrderParameter {
   readonly parameter: NamedId<ParameterId>;
   readonly choice: NamedId<ParameterChoiceId>;
 }
-export interface OrderProductPart {
+interface OrderProductPart {
   readonly product: NamedId;
   readonly parameters: readonly OrderParameter[];
   readonly modifiers: readonly OrderModifier[];
@@ -51,7 +51,7 @@ export interface OrderProduct {
 }
 
 /** The item with what is wrong about it all the same, or the error that keeps it from having a price. */
-export type Converted<T> = Result<{ readonly value: T; readonly softErrors: readonly SoftError[] }, FatalError>;
+type Converted<T> = Result<{ readonly value: T; readonly softErrors: readonly SoftError[] }, FatalError>;
 
 function converted<T>(env: MenuEnv, convert: (conversion: Conversion) => T): Converted<T> {
   return attempt((stop) => {

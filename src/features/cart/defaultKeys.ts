@@ -73,7 +73,7 @@ function defaultProductChoices(
   };
 }
 
-export interface DefaultProductKey {
+interface DefaultProductKey {
   readonly productKey: CartProductKey;
   /** The item creator must ask first, and starts with this key. */
   readonly requiresCreator: boolean;

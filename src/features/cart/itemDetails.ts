@@ -34,7 +34,7 @@ export interface ModifierDetails {
   readonly addedItems: readonly NamedCount[];
   readonly removedItems: readonly NamedCount[];
 }
-export interface ProductPartDetails {
+interface ProductPartDetails {
   readonly name: LocalizedText;
   readonly image: Photo | undefined;
   readonly customParameters: readonly ParameterChoiceDetails[];

@@ -31,7 +31,7 @@ function oncePerCatalogue(find: (catalogue: Catalogue, id: MenuEntityId) => Iter
 }
 
 /** What a modifier group depends on; one that the catalogue lacks, on nothing. */
-export const modifierParameters = oncePerCatalogue((catalogue, id) => {
+const modifierParameters = oncePerCatalogue((catalogue, id) => {
   const modifier = catalogue.modifiers.get(id);
   if (modifier === undefined) return [];
   const { availableWhen, sections, userEditableWhen } = modifier;

@@ -3,7 +3,7 @@ import type { MultiSet } from "../../core/multiSet.ts";
 import type { MenuEntityId } from "../../core/uuid.ts";
 
 export type ItemCount = readonly [item: MenuEntityId, count: number];
-export interface ModifierChanges {
+interface ModifierChanges {
   readonly included: readonly ItemCount[];
   readonly removed: readonly ItemCount[];
   readonly added: readonly ItemCount[];

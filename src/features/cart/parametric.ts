@@ -40,7 +40,7 @@ export const customParameterIds = (parameters: Iterable<ParameterId>): readonly 
 export const parametricParameters = ({ values }: Parametric<unknown>): readonly ParameterId[] =>
   [...values.keys()].flatMap((condition) => [...condition.keys()]);
 
-export interface PartialEvaluation<T> {
+interface PartialEvaluation<T> {
   readonly missingParameters: ReadonlySet<ParameterId>;
   /** What can still hold, under what is still to be known. */
   readonly remainingOptions: Parametric<T>;
@@ -72,7 +72,7 @@ export const partiallyEvaluateParametric = <T>(value: Parametric<T>, known: Para
   remainingOptions: remainingOptions(value, known),
 });
 
-export type ParametricEvaluationError<T> =
+type ParametricEvaluationError<T> =
   | ({ readonly tag: "Undetermined" } & PartialEvaluation<T>)
   | { readonly tag: "Impossible" };
 

@@ -10,7 +10,6 @@ const labels: { readonly [R in VatRate]: string } = {
   VatF: "F",
   VatG: "G",
 };
-export const vatRateLabel = (rate: VatRate): string => labels[rate];
 
 export const vatRateOptions: readonly SelectEntry<VatRate>[] = Object.entries(labels).map(([rate, label]) => ({
   tag: "Option",

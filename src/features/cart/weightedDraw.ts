@@ -1,5 +1,5 @@
 /** Things with their chances, which needn't add up to 1. */
-export type Weighted<T> = readonly (readonly [thing: T, weight: number])[];
+type Weighted<T> = readonly (readonly [thing: T, weight: number])[];
 
 const totalWeight = (things: Weighted<unknown>): number => things.reduce((sum, [, weight]) => sum + weight, 0);
 

@@ -27,7 +27,7 @@ import type { CreatorMenu } from "./customParameters.ts";
 import { choices, choicesAt, chosenProduct, initPart, partsForm } from "./parts.ts";
 import type { CreatorPart, PartForm, PlaceState } from "./parts.ts";
 
-export interface CreatorSettings extends CreatorMenu {
+interface CreatorSettings extends CreatorMenu {
   /** Whose products may be chosen for a part. */
   readonly menuConsumer: MenuConsumer;
   readonly showUnavailableInSelect: boolean;

@@ -49,7 +49,7 @@ export interface ModifierItemView {
   readonly visible: boolean;
   readonly disabled: boolean;
 }
-export interface ModifierSectionView {
+interface ModifierSectionView {
   readonly name: string;
   readonly items: readonly ModifierItemView[];
 }
@@ -76,7 +76,7 @@ export interface ModifierGroup {
 }
 
 /** Where a group is chosen, and what its items depend on there. */
-export interface GroupPlace {
+interface GroupPlace {
   readonly partId: CreatorPartId;
   readonly known: Dynamic<ParameterValues>;
   /** Whose settings count; a group of the whole product has none. */

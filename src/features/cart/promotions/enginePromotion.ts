@@ -35,11 +35,10 @@ export type AutoAssignKind = "OnlineAutoAssign" | "PosAutoAssign";
 export const isAutoAssignable = (kind: AutoAssignKind, promotion: EnginePromotion): boolean =>
   kind === "PosAutoAssign" ? promotion.posAutoAssignable : promotion.autoAssignable;
 
-const freeProducts = ({ prize }: EnginePromotion): readonly FreeProduct[] =>
-  prize.tag === "Freeby" ? prize.contents : [];
-export const firstFreeProductName = (promotion: EnginePromotion): string | undefined =>
-  freeProducts(promotion)[0]?.productName;
-export const freeProductNamed = (name: string, promotion: EnginePromotion): FreeProduct | undefined =>
+type Giving = Pick<EnginePromotion, "prize">;
+const freeProducts = ({ prize }: Giving): readonly FreeProduct[] => (prize.tag === "Freeby" ? prize.contents : []);
+export const firstFreeProductName = (promotion: Giving): string | undefined => freeProducts(promotion)[0]?.productName;
+export const freeProductNamed = (name: string, promotion: Giving): FreeProduct | undefined =>
   freeProducts(promotion).find(({ productName }) => productName === name);
 
 const lists = (a: EnginePromotion, b: EnginePromotion): boolean => a.combineTo.includes(b.promotionId);

@@ -41,7 +41,7 @@ export interface EngineOrder {
 }
 
 /** Where a prize may go: to the cart, or to one of these units. */
-export type PromotionTarget =
+type PromotionTarget =
   | { readonly tag: "TargetCart" }
   | { readonly tag: "TargetProductItems"; readonly contents: ReadonlySet<ProductItemKey> };
 
