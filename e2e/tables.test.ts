@@ -96,7 +96,8 @@ test("a table's order is opened, moved, added to and split into three, and a col
 
     await byId(manager, "NewOrder.accept").click();
     await manager.getByText("Somebody has changed this order").waitFor();
-    await expect.poll(() => dishes(manager)).toEqual(["Sernik krakowski", "Barszcz czerwony z uszkami"]);
+    const ofBoth = ["Sernik krakowski", "Kompot", "Barszcz czerwony z uszkami"];
+    await expect.poll(() => dishes(manager)).toEqual(ofBoth);
 
     await waiter.evaluate((to) => (window.location.hash = to), `SplitOrder?${ids}&returnToServingLocations=true`);
     await byId(waiter, "Order.addSubOrder").tap();

@@ -215,9 +215,9 @@ export const orders: Subject = {
     Orders({ world, staff }, since) {
       const isRecent = ({ requestedFulfillmentTime, orderedAt }: OrderInfo): boolean =>
         (requestedFulfillmentTime ?? orderedAt ?? 0) > world.now() - threeDays;
-      const changed = world.orders
-        .since(since)
-        .filter((order) => maySee(staff, order) && (isRecent(order) || isOpen(order)));
+      // What is closed after days was open on some screen.
+      const isWanted = (order: OrderInfo): boolean => since !== undefined || isRecent(order) || isOpen(order);
+      const changed = world.orders.since(since).filter((order) => maySee(staff, order) && isWanted(order));
       return since === undefined || changed.length > 0 ? { orders: changed } : undefined;
     },
   },

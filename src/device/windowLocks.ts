@@ -23,8 +23,10 @@ function inOwnTurn<T>(name: string, task: Task<T>, signal: AbortSignal): Promise
   return abortable(turn, signal);
 }
 
-/** Runs the task while no other one runs under this name, in any window; they take turns. A kill waits for none. */
-export async function inWindowTurn<T>(name: string, task: Task<T>, signal: AbortSignal): Promise<T> {
+/** The tasks of this window that have or want their turn. */
+const underWay = new Set<Promise<unknown>>();
+
+async function takeTurn<T>(name: string, task: Task<T>, signal: AbortSignal): Promise<T> {
   if (!locks) return inOwnTurn(name, task, signal);
   const turn = { hasCome: false };
   try {
@@ -40,6 +42,19 @@ export async function inWindowTurn<T>(name: string, task: Task<T>, signal: Abort
   }
 }
 
+/** Runs the task while no other one runs under this name, in any window; they take turns. A kill waits for none. */
+export function inWindowTurn<T>(name: string, task: Task<T>, signal: AbortSignal): Promise<T> {
+  const turn = takeTurn(name, task, signal);
+  const end = (): void => void underWay.delete(turn);
+  underWay.add(turn);
+  turn.then(end, end);
+  return turn;
+}
+/** Waits until nothing is being printed or settled: for who is about to close the page. */
+export async function whenTurnsEnd(signal: AbortSignal): Promise<void> {
+  while (underWay.size > 0) await abortable(Promise.allSettled(underWay), signal);
+}
+
 /**
  * Whether it is for this window to do what must happen in one only. Once it is, it stays so until the running build's scope
  * ends, be it that the window closes; then the next one takes over.
@@ -51,6 +66,6 @@ export function newWindowDuty(name: string): Dynamic<boolean> {
     isOurs.set(true);
     return new Promise((resolve) => signal.addEventListener("abort", () => resolve()));
   };
-  onCleanup(startKillable((signal) => inWindowTurn(name, holdUntilKilled, signal)));
+  onCleanup(startKillable((signal) => takeTurn(name, holdUntilKilled, signal)));
   return isOurs.dynamic;
 }

@@ -4,6 +4,7 @@ import { intMap } from "../core/sortedMap.ts";
 import { NestedItems } from "../core/storage.ts";
 import type { StorageKey, StoredItem } from "../core/storage.ts";
 import { CartState } from "./checkout/cartState.ts";
+import { EditedDraft } from "./checkout/editedDraft.ts";
 import { FulfillmentTimeId, NewOrderTab } from "./checkout/orderDraft.ts";
 import { SentOrder } from "./checkout/sentOrder.ts";
 import { DeliveryPaymentMethod } from "./delivery/deliveryJob.ts";
@@ -53,6 +54,7 @@ export const userItems = table({
   delivery: kept(NestedItems),
   draftOrder: kept(NestedItems),
   drawerOpened: kept(bool),
+  editedOrder: kept(EditedDraft),
   enableAutostart: kept(bool, true),
   enableSounds: kept(bool, true),
   enableVekCaller: kept(bool, false),

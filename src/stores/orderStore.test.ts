@@ -52,6 +52,29 @@ test("orders of the last three days outlast updates that don't mention them", ()
   end();
 });
 
+test("an order that guests still sit over stays, however old, until it is closed", () => {
+  const { store, update, end } = start("2025-03-10T10:00Z");
+  const open = testOrder(1, { state: "Completed", lifecycle: "Current", ...at(undefined, "2025-03-04T20:00Z") });
+  update(open);
+  update(testOrder(2));
+  expect(idsOf(store.currentOrders)).toEqual([1]);
+  update({ ...open, lifecycle: "Archived" });
+  update();
+  expect(idsOf(store.allOrders)).toEqual([]);
+  end();
+});
+
+test("the day of finished orders ends with the shift, not at midnight", () => {
+  const { store, update, time, end } = start("2025-03-10T23:50Z", { startOfDayOffset: 4 });
+  update(testOrder(1, { lifecycle: "Archived", ...at(undefined, "2025-03-10T23:30Z") }));
+  const days = () => [idsOf(store.archiveTodayOrders), idsOf(store.archiveYesterdayOrders)];
+  time.set(UTCTime("2025-03-11T00:10Z"));
+  expect(days()).toEqual([[1], []]);
+  time.set(UTCTime("2025-03-11T04:00Z"));
+  expect(days()).toEqual([[], [1]]);
+  end();
+});
+
 test("a clock three days ahead makes no waiting order vanish when another one comes", () => {
   const { store, update, end } = start("2025-03-13T10:00Z");
   const placed = (id: number, time: string): OrderInfo =>

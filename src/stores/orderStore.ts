@@ -120,7 +120,6 @@ function describeUpdate(orders: readonly OrderInfo[]): string {
 function orderLists(allOrders: Orders, { staffInfo, currentTimeD }: OrderStoreOptions) {
   const { timezone, startOfDayOffset } = staffInfo;
   const businessDay = (time: UTCTime): Day => businessDate(timezone, startOfDayOffset, time);
-  const dateOf = (time: UTCTime): Day => utcToLocalDateTime(time, timezone).date;
   const list = (isIn: (order: OrderInfo) => boolean): Orders =>
     allOrders.map((orders) => newestFirst(orders.filter(isIn)));
 
@@ -131,14 +130,15 @@ function orderLists(allOrders: Orders, { staffInfo, currentTimeD }: OrderStoreOp
     combine(unfinished, timeToday, (orders, now) =>
       orders.filter((order) => isPreorder(staffInfo, now, order) === isPlanned),
     );
-  const today = uniqDyn(currentTimeD.map(dateOf));
+  // A shift goes on after midnight: what the counter has finished the kitchen may still be cooking.
+  const today = uniqDyn(currentTimeD.map(businessDay));
   const archived = list(isArchived);
   const archivedOn = (daysAgo: number): Orders =>
     combine(archived, today, (orders, date) => {
       const wanted = addDays(-daysAgo, date);
       return orders.filter((order) => {
         const time = orderDate(order);
-        return time !== undefined && dateOf(time) === wanted;
+        return time !== undefined && businessDay(time) === wanted;
       });
     });
   const incomingOrders = list(isAwaitingConfirmation);
@@ -187,7 +187,9 @@ export function newOrderStore(options: OrderStoreOptions): OrderStore {
     value: OrdersUpdate,
     take({ orders }) {
       const held = backendOrders.dynamic.read();
-      const kept = withUpdate(orders, held, isRecentAfter(orders));
+      const isRecent = isRecentAfter(orders);
+      // Guests may sit over an order, or forget it: it stays until it is closed, on this terminal as on the others.
+      const kept = withUpdate(orders, held, (order) => isRecent(order) || isCurrent(order));
       forgetGone(held, kept);
       backendOrders.set(kept);
       return describeUpdate(orders);

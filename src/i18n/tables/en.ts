@@ -1096,7 +1096,7 @@ export const en = {
       discard: "Reject order",
       discardConfirmation: "Are you sure you want to reject the order?",
       menuTitle2: "Add an order",
-      orderChanged: "Somebody has changed this order. Enter your changes again.",
+      orderChanged: "Somebody has changed this order. Look through it and accept it again.",
       orderEmpty: "The order is empty",
       pleaseProvideDeliveryCost: "Provide delivery cost to fulfill this order",
       selectServingPoint: "Select table",

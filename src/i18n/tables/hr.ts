@@ -1092,7 +1092,7 @@ export const hr: Table = {
       discard: "Odbaci narudžbu",
       discardConfirmation: "Želite li odbaciti narudžbu?",
       menuTitle2: "Dodaj narudžbu",
-      orderChanged: "Netko je promijenio ovu narudžbu. Ponovno unesite svoje promjene.",
+      orderChanged: "Netko je promijenio ovu narudžbu. Provjerite je i prihvatite ponovno.",
       orderEmpty: "Narudžba je prazna",
       pleaseProvideDeliveryCost: "Za ovu narudžbu unesite cijenu dostave",
       selectServingPoint: "Odaberite stol",

@@ -1095,7 +1095,7 @@ export const pl: Table = {
       discard: "Porzuć zamówienie",
       discardConfirmation: "Czy na pewno chcesz porzucić zamówienie?",
       menuTitle2: "Dodaj zamówienie",
-      orderChanged: "Ktoś zmienił to zamówienie. Wprowadź swoje zmiany jeszcze raz.",
+      orderChanged: "Ktoś zmienił to zamówienie. Sprawdź je i przyjmij jeszcze raz.",
       orderEmpty: "Zamówienie jest puste",
       pleaseProvideDeliveryCost: "Podaj koszt dostawy, aby zrealizować to zamówienie",
       selectServingPoint: "Wybierz stolik",

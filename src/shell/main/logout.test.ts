@@ -1,8 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { handClock } from "../../core/handClock.fixture.ts";
 import { memoryStorage } from "../../core/storage.ts";
+import { inWindowTurn } from "../../device/windowLocks.ts";
 import { newRef } from "../../fennic/ref.ts";
-import { patienceAtEnd, performLogout } from "./logout.ts";
+import { patienceAtEnd, patienceForPaper, performLogout } from "./logout.ts";
 
 test("people are logged out though the backend never answers", async () => {
   const { timer, pass } = handClock();
@@ -18,4 +19,24 @@ test("people are logged out though the backend never answers", async () => {
   await pass(0);
   expect(reloadPage).toHaveBeenCalledTimes(1);
   expect([[...globalStorage.items.keys()], vekCaller.enable.read()]).toEqual([["deviceId"], false]);
+});
+
+test("whoever logs out while a receipt prints leaves it whole", async () => {
+  const { timer, pass } = handClock();
+  const acts: string[] = [];
+  let finish = (): void => {};
+  const { signal } = new AbortController();
+  void inWindowTurn("printer", () => new Promise<void>((resolve) => (finish = resolve)), signal);
+  performLogout({
+    backend: { logout: async () => (acts.push("logout"), { ok: true, value: undefined }) },
+    device: { backgroundLocation: undefined },
+    globalStorage: memoryStorage(),
+    timer,
+    vekCaller: undefined,
+    reloadPage: () => void acts.push("reload"),
+  });
+  await pass(patienceForPaper - 1);
+  expect(acts).toEqual([]);
+  finish();
+  await vi.waitFor(() => expect(acts).toEqual(["logout", "reload"]));
 });

@@ -217,3 +217,17 @@ test("the device's back button closes the drawer, then leads where the screen sa
   expect([location.hash, take()]).toEqual(["#CurrentOrders", ["moveToBackground"]]);
   end();
 });
+
+test.each([
+  ["order managers", { isOrderManager: true }, 1],
+  ["the kitchen", { permissions: ["Kds_Access"] }, 1],
+  ["drivers", { isDriver: true }, 0],
+] as const)("the device stays awake for %s", (_, rights, times) => {
+  const { env, take } = world();
+  const staff = testStaff({ restaurants: [restaurant], ...rights });
+  const [, end] = runWidgetInSlot(document.body, () => mainMode({ ...env, staffInfo: staff }));
+  const calls = (name: keyof MobileDevice) => take().filter((act) => act === name).length;
+  expect(calls("enableBackgroundStuff")).toBe(times);
+  end();
+  expect(calls("disableBackgroundStuff")).toBe(times);
+});

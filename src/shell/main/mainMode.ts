@@ -33,7 +33,7 @@ import { handlePauseResume, stayAwakeInBackground } from "./appState.ts";
 import { backButtonAction } from "./backButton.ts";
 import { connectionSnackbars, networkErrorText } from "./connectionSnackbars.ts";
 import { trackDriverLocation } from "./driverLocation.ts";
-import { patienceAtEnd, performLogout, reloadWithoutRoute } from "./logout.ts";
+import { finishPrinting, patienceAtEnd, performLogout, reloadWithoutRoute } from "./logout.ts";
 import type { Main, MainModeEnv } from "./main.ts";
 import { mainLayout } from "./mainLayout.ts";
 import { startServices } from "./services.ts";
@@ -107,6 +107,7 @@ function appExit(env: MainModeEnv, services: Services): (() => void) | undefined
   if (!closeApp) return undefined;
   return () =>
     startTask(async (signal) => {
+      await finishPrinting(hostTimer, signal);
       await withTimeout(hostTimer, patienceAtEnd, (inTime) => unsubscribeAndFlush(env, services, inTime), signal);
       closeApp();
     });

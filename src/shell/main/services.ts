@@ -33,6 +33,7 @@ import { tickEvery } from "../../fennic/tickEvery.ts";
 import { DeviceId } from "../../model/ids.ts";
 import type { DeliveryJobId } from "../../model/ids.ts";
 import { hasPermission } from "../../model/staff/permissions.ts";
+import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { userItems } from "../../model/storedItems.ts";
 import { initVekCaller } from "../../stores/callerIdentification.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
@@ -182,6 +183,11 @@ function renewOnRequest(env: MainModeEnv, { stores, print, trackEvent }: Running
   });
 }
 
+/** Whether the kitchen's bell rings here. */
+const isKitchenTerminal = (staffInfo: StaffInfo): boolean =>
+  staffInfo.restaurants.some(({ posEnabled, vekKdsEnabled }) => posEnabled && vekKdsEnabled) &&
+  hasPermission(staffInfo, "Kds_Access");
+
 /** Rings for new orders, at the counter and in the kitchen. */
 function announceOrders({ staffInfo, device }: MainModeEnv, running: Running): void {
   const { stores, router, trackEvent, enableSounds } = running;
@@ -196,8 +202,7 @@ function announceOrders({ staffInfo, device }: MainModeEnv, running: Running): v
       goToIncomingOrderDetails: (order) => router.navigateReplace({ tag: "IncomingOrderDetails", ...order }),
     });
   }
-  const hasKitchen = staffInfo.restaurants.some(({ posEnabled, vekKdsEnabled }) => posEnabled && vekKdsEnabled);
-  if (hasKitchen && hasPermission(staffInfo, "Kds_Access")) {
+  if (isKitchenTerminal(staffInfo)) {
     runKdsNotifications({ device, staffInfo, kdsSettingsStore, menuStore, orderStore, enableSounds });
   }
 }

@@ -62,6 +62,13 @@ test("a ticket and a cancellation that a closed program owes are printed once th
   await vi.waitFor(() => expect([owedPrintouts.tickets.all(), owedPrintouts.cancellations.all()]).toEqual([[], []]));
 });
 
+test("a cancellation that a colleague has made at the same moment, for the same reason, is theirs to print", async () => {
+  const originator = { tag: "RestaurantStaff", contents: StaffId(6) } as const;
+  const invalidation = { invalidatedAt: noon, message: "Closed", originator, refunded: undefined };
+  const { printed, owedPrintouts } = restart(constDyn(testOrder(7, { invalidation })));
+  expect([printed, owedPrintouts.cancellations.all()]).toEqual([[], []]);
+});
+
 test("nothing is printed for what somebody else has decided", () => {
   const confirmation: Confirmation = { ...sent, source: { tag: "PR", staffId: StaffId(6), staffName: "Jan" } };
   const { printed, owedPrintouts } = restart(constDyn(testOrder(7, { confirmation })));

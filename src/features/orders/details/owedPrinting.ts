@@ -36,11 +36,12 @@ export function printOwedTicket(env: OwedPrintingEnv, order: OrderInfo): void {
   startInBackground((signal) => owedPrintouts.tickets.settle(id, orderTicket(env, order), signal));
 }
 
-function isCancelledHere({ owedPrintouts }: OwedPrintingEnv, { id, invalidation }: OrderInfo): boolean {
+function isCancelledHere({ owedPrintouts, staffInfo }: OwedPrintingEnv, { id, invalidation }: OrderInfo): boolean {
   const owed = owedPrintouts.cancellations.find(`${id}`);
-  return (
-    owed !== undefined && invalidation?.originator.tag === "RestaurantStaff" && invalidation.message === owed.reason
-  );
+  const by = invalidation?.originator;
+  if (!owed || by?.tag !== "RestaurantStaff" || invalidation?.message !== owed.reason) return false;
+  // Two may cancel at once, for the same reason. On a shared account the person is whoever has entered a PIN.
+  return staffInfo.isSharedAccount || by.contents === staffInfo.staffId;
 }
 /** The order once the live data show it cancelled from here. */
 export const cancelledHere = (env: OwedPrintingEnv, id: OrderId): Dynamic<OrderInfo | undefined> =>

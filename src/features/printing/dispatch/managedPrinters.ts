@@ -49,18 +49,20 @@ export const queuePrintJob = (
 ): Promise<Result<unknown, string>> =>
   backend.enqueuePrintJob({ accountId, printerId, job: { tag: "PrintDocument", document, title, copies } }, signal);
 
-/** Leaves the jobs to the terminals that operate their printers. The first refusal ends it. */
+/** Leaves the jobs to the terminals that operate their printers. One that can't be queued holds up no other. */
 export async function enqueuePrintJobs(
   env: PrintQueueEnv,
-  jobs: readonly QueuedPrintJob[],
+  jobs: readonly (QueuedPrintJob & { readonly printerName: string })[],
   signal: AbortSignal,
 ): Promise<void> {
-  for (const job of jobs) {
+  const queue = async ({ printerName, ...job }: (typeof jobs)[number]): Promise<readonly string[]> => {
     const answer = await queuePrintJob(env, job, signal);
-    if (answer.ok) continue;
-    const problem = `Error while enqueueing print job in the backend: ${answer.error}`;
-    throw reportPrintInternalError(env.openMessageBox, problem);
-  }
+    return answer.ok ? [] : [`${printerName}: ${answer.error}`];
+  };
+  const problems = (await Promise.all(jobs.map(queue))).flat();
+  if (problems.length === 0) return;
+  const problem = `Error while enqueueing print job in the backend: ${problems.join(", ")}`;
+  throw reportPrintInternalError(env.openMessageBox, problem);
 }
 
 /** Prints from this terminal. */
@@ -121,20 +123,24 @@ function groupByPrinter(items: readonly ManagedPrintItem[]): readonly (readonly 
   return groups;
 }
 
-/** Queues what other terminals print, then prints the rest here. Staff are told of each printer that fails. */
+/**
+ * Prints here what this terminal's printers are for, and queues the rest for other terminals. Neither waits for the other:
+ * without the internet the kitchen still gets its ticket. Staff are told of each printer that fails.
+ */
 export async function printOnManagedPrinters(
   env: ManagedPrintEnv,
   items: readonly ManagedPrintItem[],
   signal: AbortSignal,
 ): Promise<void> {
   const remote = items.filter(({ printerForAccount }) => !printerForAccount.operatedByThisTerminal);
-  const jobs = remote.map(({ printerForAccount, copies, titledDocument }) => {
-    return { ...titledDocument, copies, printerId: printerForAccount.printer.id };
+  const jobs = remote.map(({ printerForAccount: { printer }, copies, titledDocument }) => {
+    return { ...titledDocument, copies, printerId: printer.id, printerName: printer.name };
   });
-  await enqueuePrintJobs(env, jobs, signal);
   const own = items.filter(({ printerForAccount }) => printerForAccount.operatedByThisTerminal);
   const printGroup = async (group: readonly ManagedPrintItem[]): Promise<void> => {
     for (const item of group) await printItem(env, item, signal);
   };
-  await Promise.all(groupByPrinter(own).map(printGroup));
+  const all = [enqueuePrintJobs(env, jobs, signal), ...groupByPrinter(own).map(printGroup)];
+  await Promise.allSettled(all); // who waits for the paper waits for all of it
+  await Promise.all(all);
 }

@@ -217,13 +217,14 @@ test("a job that the browser has sent twice is printed once, also when the first
   expect(tickets("bar")).toEqual(orders.map(({ id }) => id));
 });
 
-test("when other terminals can't be reached nothing is printed, and staff are told", async () => {
+test("what can't be queued for another terminal is told, and printed here all the same", async () => {
   const enqueuePrintJob: Backend["enqueuePrintJob"] = async () => ({ ok: false, error: "Offline" });
   const manager = await terminal("1001", { enqueuePrintJob });
-  await manager.print.printOrder(request(), newOrder(), signal);
-  const problem = "Error while enqueueing print job in the backend: Offline";
+  const order = newOrder();
+  await manager.print.printOrder(request(), order, signal);
+  const problem = "Error while enqueueing print job in the backend: Bar: Offline";
   expect(manager.seen).toEqual([`Internal error: ${problem}`, `Printing failed: ${problem}`]);
-  expect(tickets("kitchen")).toEqual([]);
+  expect(tickets("kitchen")).toEqual([order.id]);
 });
 
 const confirmed = (order: OrderInfo) =>

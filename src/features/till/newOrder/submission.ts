@@ -231,12 +231,18 @@ export function orderSubmission(env: NewOrderEnv, state: NewOrderState): Submiss
     return now.ok && !own.some((known = null) => isSameDraft(known, now.value ?? null));
   }
 
+  const isCancelled = (): boolean => {
+    const live = originalOrderInfo && env.orderStore.order?.(originalOrderInfo.id).read();
+    return live?.invalidation !== undefined;
+  };
+
   const validating = newRef(0);
   const start = scopedTasks();
   function proceed(): void {
     accepted.fire();
     hasSubmitted.write(true);
     validation.write(undefined);
+    if (isCancelled()) return env.showMessage(translateText("views.incomingOrderDetails.alreadyCancelled"));
     validating.modify((count) => count + 1);
     start(async (signal) => {
       const [outdated] = await Promise.all([isOutdated(signal), addressLookedUp(signal)]);

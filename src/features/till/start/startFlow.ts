@@ -23,7 +23,8 @@ import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import { isDialogOpen } from "../../../ui/dialogStack.ts";
 import { loadingIndicator } from "../../../ui/elements.ts";
 import type { Session } from "../../session.ts";
-import { draftParentOf, openDraft } from "../newOrder/orderDraft.ts";
+import { openEditedOrder } from "../newOrder/editedOrder.ts";
+import { openDraft } from "../newOrder/orderDraft.ts";
 import type { MenuPanelChoice, NewOrderEnv } from "../newOrder/newOrderEnv.ts";
 import { newOrderScreen, scrollPositions } from "../newOrder/newOrderView.ts";
 import { newOrderInitPage, restaurantSelectionPage } from "./restaurantPage.ts";
@@ -172,7 +173,7 @@ function menuInQuietMoments(
 interface Visit {
   readonly restaurant: RestaurantInfo;
   readonly phoneCall: RestaurantPhoneCall | undefined;
-  readonly edited: (LoadedOrder & Pick<NewOrderEnv, "loadAnew">) | undefined;
+  readonly edited: (LoadedOrder & { readonly loadAnew: () => void }) | undefined;
 }
 
 /** One stay on the order screen, however often a new menu builds it anew. */
@@ -182,9 +183,19 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
   scopedTasks()(async (signal) =>
     autoCrossSellingWeights.write(await getAutoCrossSellingWeights(restaurant.id, signal)),
   );
-  const storage = edited ? draftParentOf(edited.draft) : userStorage;
+  const opened = edited && openEditedOrder(env, edited.orderInfo.id, edited.draft);
+  const storage = opened?.storage ?? userStorage;
   const draft = openDraft(storage);
-  onCleanup(draft.leave);
+  let isLoadedAnew = false;
+  function loadAnew(): void {
+    isLoadedAnew = true;
+    edited?.loadAnew();
+  }
+  onCleanup(() => {
+    draft.leave();
+    if (isLoadedAnew) opened?.pause();
+    else opened?.leave();
+  });
   const isBusy = newRef(false);
   const selectedSection = newRef<MenuPanelChoice | undefined>(undefined);
   const time = refreshDynOn(now, tickEvery(timer, 60_000));
@@ -207,7 +218,7 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
       firstBuild: isFirst,
       isBusy,
       lastOrderSummary: phoneCall?.lastOrder,
-      loadAnew: edited?.loadAnew,
+      loadAnew: edited && loadAnew,
       menu: filterPromotionsForConsumer("FilterForVek", menu),
       originalDraft: edited?.draft,
       originalOrderInfo: edited?.orderInfo,

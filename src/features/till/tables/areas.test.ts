@@ -41,7 +41,7 @@ test.each<[string, ServingLocationsMode, readonly string[], string | undefined]>
   expect([areas.map(({ name }) => name), defaultArea(mode, areas)?.name]).toEqual([names, first]);
 });
 
-test("a table has the orders that name it just as it is called now", () => {
+test("a table has the orders that name it, also when its room has another name by now", () => {
   const room = area("Room", [rectangle("1", 0, 0), rectangle("2", 100, 0)], { id: 21 });
   const place = { tag: "ServingLocation", areaId: 21, areaName: "Room", pointName: "1" };
   const methods = {
@@ -58,7 +58,7 @@ test("a table has the orders that name it just as it is called now", () => {
     unsafeDecode(OrderInfo, { ...wholeOrder, id: Number(id), fulfillmentMethod }),
   );
   const location = locationOf(room, room.points[0]!);
-  expect(ordersAt(location, orders).map(({ id }) => id)).toEqual([11, 18]);
+  expect(ordersAt(location, orders).map(({ id }) => id)).toEqual([11, 13, 18]);
   expect([[room], [{ ...room, points: room.points.slice(1) }], []].map((all) => hasLocation(all, location))).toEqual([
     true,
     false,

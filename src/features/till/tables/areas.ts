@@ -23,12 +23,17 @@ export const locationOf = ({ id, name }: ServingArea, point: ServingPoint): Dine
   areaName: name,
   pointName: point.name,
 });
+/** A room may get another name while guests sit there. */
+const isSamePlace = (a: DineInLocation, b: DineInLocation): boolean =>
+  a.tag === "ServingLocation" && b.tag === "ServingLocation"
+    ? a.areaId === b.areaId && a.pointName === b.pointName
+    : equal(DineInLocation, a, b);
 export const hasLocation = (areas: Areas, location: DineInLocation): boolean =>
-  areas.some((area) => area.points.some((point) => equal(DineInLocation, locationOf(area, point), location)));
+  areas.some((area) => area.points.some((point) => isSamePlace(locationOf(area, point), location)));
 export const ordersAt = (location: DineInLocation, orders: readonly OrderInfo[]): readonly OrderInfo[] =>
   orders.filter(
     ({ fulfillmentMethod: method }) =>
-      method.tag === "DineIn" && method.location !== undefined && equal(DineInLocation, method.location, location),
+      method.tag === "DineIn" && method.location !== undefined && isSamePlace(method.location, location),
   );
 
 // Drawing: a plan unit is a pixel at zoom 1

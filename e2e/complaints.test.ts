@@ -1,0 +1,165 @@
+import type { Page } from "playwright";
+import { expect, test } from "vitest";
+import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
+import { startPosnetPrinter } from "../sim/printers/posnet.ts";
+import { addRule } from "../sim/rules.ts";
+import { dishes, drinks, pizzas, sampleRestaurantId } from "../sim/sampleIds.ts";
+import { acceptedIn, decideOrder, invalidateOrder, staffDecision } from "../sim/subjects/orders.ts";
+import { placeOrder } from "../sim/subjects/placeOrder.ts";
+import { seedTill } from "../sim/subjects/till.ts";
+import type { World } from "../sim/world.ts";
+import { addMilliseconds } from "../src/core/utcTime.ts";
+import { IntegrationId, PrinterId } from "../src/model/ids.ts";
+import { orderLines } from "../src/model/orders/orderInfo.ts";
+import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
+import { openTerminal } from "./terminal.ts";
+import type { Terminal } from "./terminal.ts";
+
+// What staff of other tills and kitchens complain of most.
+
+async function withTerminal(steps: (terminal: Terminal) => Promise<void>): Promise<void> {
+  const terminal = await openTerminal("/simulator");
+  try {
+    await steps(terminal);
+    expect(terminal.errors).toEqual([]);
+  } finally {
+    await terminal.close();
+  }
+}
+const day = 86_400_000;
+const goTo = (page: Page, hash: string) => page.evaluate((to) => void (window.location.hash = to), hash);
+/** What a terminal does by itself every 15 seconds. */
+const lookForJobs = (page: Page) =>
+  page.evaluate(() => (globalThis as unknown as { readonly VEK: { syncPrintJobs(): void } }).VEK.syncPrintJobs());
+const byId = (page: Page, id: string) => page.locator(`[data-field-id="${id}"]`);
+const tile = (page: Page, name: string) => page.locator(".tilesgrid__tile", { hasText: name }).last();
+const dishesInCart = (page: Page) =>
+  page.locator(".swipeable__view:not([inert]) .cart .cart-line__name").allInnerTexts();
+const dishesOf = (world: World, { id }: OrderInfo): readonly string[] =>
+  orderLines(world.orders.get(id)!).map(({ name, quantity }) => `${quantity} ${name}`);
+
+/** Accepted at the counter, for so many days from now. */
+function orderFor(world: World, days: number, name: string): OrderInfo {
+  const due = addMilliseconds(world.now(), days * day);
+  const order = placeOrder(world, {
+    restaurantId: sampleRestaurantId,
+    fulfillment: "Takeaway",
+    dishes: [{ dish: [pizzas.margherita] }],
+    orderedAt: addMilliseconds(world.now(), Math.min(0, days * day)),
+    fields: {
+      customer: { name, phone: undefined, email: undefined, originalPhone: undefined },
+      requestedFulfillmentTime: due,
+    },
+  });
+  const status = { tag: "Accepted", deliveryTime: due } as const;
+  return decideOrder(world, order, { status, source: staffDecision(world.staff.all()[0]!) });
+}
+
+test.each([
+  ["for later", 3, "PlannedOrders"],
+  ["that was forgotten for days", -5, "CurrentOrders"],
+])("an order %s stays on every screen until it is cancelled, and on none after that", (_, days, at) =>
+  withTerminal(async ({ openAs, world }) => {
+    const order = orderFor(world, days, "Ela Za Dni");
+    const options = { at, prepare: (page: Page) => page.clock.install() };
+    const pages = [await openAs("manager", options), await openAs("dispatcher", options)];
+    const row = (page: Page) => page.locator("#main-content").getByText("Ela Za Dni");
+    for (const page of pages) await row(page).waitFor();
+    orderFor(world, days, "Jan Po Niej");
+    for (const page of pages) await page.locator("#main-content").getByText("Jan Po Niej").waitFor();
+    for (const page of pages) expect(await row(page).count()).toBe(1);
+
+    for (const { socket } of world.connections) socket.terminate(); // the terminals hear of it only later
+    const originator = { tag: "CancelledByAPIIntegration", contents: IntegrationId(12) } as const;
+    invalidateOrder(world, order, { originator, message: undefined });
+    for (const page of pages) {
+      await page.clock.runFor(10_000);
+      await row(page).waitFor({ state: "detached" });
+    }
+  }),
+);
+
+/** Guests at a table have got a soup. */
+function tableOrder(world: World): OrderInfo {
+  const order = placeOrder(world, {
+    restaurantId: sampleRestaurantId,
+    origin: { tag: "Bar" },
+    fulfillment: "DineIn",
+    dishes: [{ dish: [dishes.tomatoSoup] }],
+    fields: { hasOrderDraft: true, paymentMethod: "Offline" },
+  });
+  seedTill(world);
+  return decideOrder(world, order, { status: acceptedIn(world, 20), source: staffDecision(world.staff.all()[0]!) });
+}
+test("without the internet a ticket comes out on the local network, and staff know whose doesn't", () =>
+  withTerminal(async ({ openAs, world }) => {
+    const printer = await startPosnetPrinter(world);
+    const info = { tag: "FiscalNetworkPrinter", host: "127.0.0.1", port: printer.port, protocol: "Posnet" } as const;
+    world.printers.update(PrinterId(1), () => ({ info }));
+    const order = placeOrder(world, {
+      restaurantId: sampleRestaurantId,
+      fulfillment: "Takeaway",
+      dishes: [{ dish: [pizzas.margherita] }, { dish: [drinks.cola] }],
+    });
+    const page = await openAs("manager");
+    await page.waitForLoadState("networkidle"); // all of the program is here
+    await page.route("**/*.js", (request) => request.abort());
+    addRule(world, { on: "enqueuePrintJob", fail: "unreachable" });
+    await goTo(page, `IncomingOrderDetails?orderId=${order.id}&restaurantId=${order.restaurantId}`);
+    await page.getByRole("button", { name: "Accept" }).click();
+    await page.locator("[role=dialog].mdc-dialog--open").getByText("30 min.").first().click();
+    await page
+      .getByText(/Error while enqueueing print job in the backend: Bar:/)
+      .first()
+      .waitFor();
+    await expect.poll(() => JSON.stringify(world.paper.posnet)).toContain("Margherita");
+    await printer.close();
+  }));
+
+const edit = ({ id, restaurantId }: OrderInfo): string => `EditOrder?orderId=${id}&restaurantId=${restaurantId}`;
+
+test("the last dishes of a table's order outlive a reload, and go when staff think better of it", () =>
+  withTerminal(async ({ openAs, world }) => {
+    const order = tableOrder(world);
+    const page = await openAs("manager", { at: edit(order) });
+    await tile(page, "Tiramisu").click();
+    const withDessert = ["Tiramisu", "Krem z pomidorów"];
+    await expect.poll(() => dishesInCart(page)).toEqual(withDessert);
+    await page.reload();
+    await expect.poll(() => dishesInCart(page)).toEqual(withDessert);
+
+    await goTo(page, "CurrentOrders");
+    await page.locator(".order-row").first().waitFor();
+    await goTo(page, edit(order));
+    await expect.poll(() => dishesInCart(page)).toEqual(["Krem z pomidorów"]);
+    await tile(page, "Tiramisu").click();
+    await page.reload();
+    await tile(page, "Tiramisu").waitFor();
+    await byId(page, "NewOrder.accept").click();
+    await expect.poll(() => dishesOf(world, order)).toContain("1 Tiramisu");
+  }));
+
+test("two waiters add to one table's order: it has both dishes, and the kitchen gets each once", () =>
+  withTerminal(async ({ openAs, world }) => {
+    const kitchen = await startEscPosPrinter(world, "kitchen");
+    const order = tableOrder(world);
+    const before = dishesOf(world, order);
+    const [anna, ola] = [await openAs("manager", { at: edit(order) }), await openAs("manager", { at: edit(order) })];
+    await tile(anna, "Tiramisu").click();
+    await tile(ola, "Panna cotta").click();
+    await byId(anna, "NewOrder.accept").click();
+    await expect.poll(() => dishesOf(world, order)).toContain("1 Tiramisu");
+    await byId(ola, "NewOrder.accept").click();
+    await ola.getByText("Somebody has changed this order").waitFor();
+    expect(await dishesInCart(ola)).toContain("Tiramisu");
+    await byId(ola, "NewOrder.accept").click();
+    await expect.poll(() => dishesOf(world, order).length).toBe(before.length + 2);
+    await expect.poll(() => world.printJobs.all().length).toBe(1);
+    await lookForJobs(anna);
+    const tickets = () => world.paper.kitchen.filter(({ isCut }) => isCut).map(({ text }) => text);
+    await expect.poll(() => tickets().length).toBe(2);
+    expect(["Tiramisu", "Panna cotta"].map((dish) => tickets().filter((text) => text.includes(dish)).length)).toEqual([
+      1, 1,
+    ]);
+    await kitchen.close();
+  }));

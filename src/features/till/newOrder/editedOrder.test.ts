@@ -1,0 +1,63 @@
+import { expect, test } from "vitest";
+import type { Money } from "../../../core/money.ts";
+import { memoryStorage, writeStorageItem } from "../../../core/storage.ts";
+import { UTCTime } from "../../../core/utcTime.ts";
+import { UUID } from "../../../core/uuid.ts";
+import type { CartState, StoredCartItem } from "../../../model/checkout/cartState.ts";
+import { withDraftItem } from "../../../model/checkout/draftItems.ts";
+import { OrderId } from "../../../model/ids.ts";
+import { orderDraftItems } from "../../../model/storedItems.ts";
+import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
+import { mergedLines, openEditedOrder } from "./editedOrder.ts";
+import { openDraft } from "./orderDraft.ts";
+
+/** So many of a dish, put into the cart as its line of that number. */
+const line = (name: string, quantity: number, number: number): StoredCartItem => ({
+  checkoutTrackingItem: { list: undefined, trackingId: UUID(`00000000-0000-4000-8000-00000000000${number}`) },
+  key: { tag: "CustomProduct", contents: { name, price: 100 as Money, vatRate: undefined } },
+  note: undefined,
+  quantity,
+});
+const [soup, twoSoups] = [line("Soup", 1, 1), line("Soup", 2, 1)];
+const tea = (number: number) => line("Tea", 1, number);
+type Lines = readonly StoredCartItem[];
+
+test.each<readonly [string, now: Lines, own: Lines, merged: readonly string[]]>([
+  ["nobody else was there", [soup], [soup, tea(2)], ["1 Soup", "1 Tea"]],
+  ["a colleague adds the same dish", [soup, tea(3)], [soup, tea(2)], ["1 Soup", "2 Tea"]],
+  ["a colleague adds another one", [soup, tea(3)], [twoSoups], ["1 Tea", "2 Soup"]],
+  ["a colleague brings one more", [twoSoups], [soup], ["2 Soup"]],
+  ["a colleague takes it away", [], [soup, tea(2)], ["1 Tea"]],
+  ["the own change has arrived, only its answer hasn't", [twoSoups, tea(2)], [twoSoups, tea(2)], ["2 Soup", "1 Tea"]],
+])("two at one order: %s", (_, now, own, merged) => {
+  const nameOf = ({ key }: StoredCartItem) => (key.contents as { readonly name: string }).name;
+  expect(mergedLines([soup], now, own).map((one) => `${one.quantity} ${nameOf(one)}`)).toEqual(merged);
+});
+
+const cartState = (...items: Lines): CartState => ({
+  couponCode: undefined,
+  extraDiscount: undefined,
+  items,
+  promotionalItems: [],
+  restaurantId: testOrder(1).restaurantId,
+});
+const cart = (...items: Lines) => withDraftItem(null, "cartState", cartState(...items));
+test.each([
+  ["is there again after a restart", 1, 10, true],
+  ["goes with the order that it belongs to", 2, 10, false],
+  ["is forgotten by the next day", 1, 600, false],
+])("what staff were doing to an order %s", (_, nextOrder, minutes, isKept) => {
+  const userStorage = memoryStorage();
+  const noon = UTCTime("2025-03-10T12:00Z");
+  const open = (id: number, now: number) =>
+    openEditedOrder({ now: () => now as UTCTime, userStorage }, OrderId(id), cart(soup));
+  const { storage } = open(1, noon);
+  const changed = [soup, tea(2)];
+  writeStorageItem(orderDraftItems.cartState, openDraft(storage).storage, cartState(...changed));
+
+  const next = open(nextOrder, noon + minutes * 60_000);
+  expect(openDraft(next.storage).read()).toEqual(cart(...(isKept ? changed : [soup])));
+  writeStorageItem(orderDraftItems.userNote, openDraft(next.storage).storage, "quickly");
+  next.leave();
+  expect(openDraft(open(nextOrder, noon).storage).read()).toEqual(cart(soup));
+});

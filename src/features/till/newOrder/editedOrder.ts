@@ -1,0 +1,94 @@
+import { equal, isObject } from "../../../core/schema.ts";
+import { readStorageItemMaybe, removeStorageItem } from "../../../core/storage.ts";
+import type { Storage } from "../../../core/storage.ts";
+import type { UTCTime } from "../../../core/utcTime.ts";
+import { storeOrLog } from "../../../fennic/persistent.ts";
+import type { StoredCartItem } from "../../../model/checkout/cartState.ts";
+import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
+import type { EditedDraft } from "../../../model/checkout/editedDraft.ts";
+import type { OrderId } from "../../../model/ids.ts";
+import { userItems } from "../../../model/storedItems.ts";
+import { CartLineId } from "../../cart/cart.ts";
+import { draftParentOf, readStoredDraft } from "./orderDraft.ts";
+
+// Two at one order
+
+type Lines = readonly StoredCartItem[];
+const linesOf = (draft: OrderDraft | undefined): Lines =>
+  (draft === undefined ? undefined : readDraftItem(draft, "cartState"))?.items ?? [];
+/** Of the very line: each that is put into a cart has a number of its own. */
+function quantityIn(lines: Lines, line: StoredCartItem): number {
+  const number = line.checkoutTrackingItem?.trackingId;
+  const isIt = (one: StoredCartItem): boolean =>
+    one.checkoutTrackingItem?.trackingId === number && equal(CartLineId, one, line);
+  return lines.find(isIt)?.quantity ?? 0;
+}
+
+/** The own cart with what has come into the stored one since, and without what has gone from it. */
+export function mergedLines(before: Lines, now: Lines, own: Lines): Lines {
+  const gone = before.filter((line) => quantityIn(now, line) === 0);
+  return [...now, ...gone].reduce((merged, line) => {
+    const present = quantityIn(now, line);
+    const more = present - quantityIn(before, line);
+    if (more === 0 || present === quantityIn(own, line)) return merged; // what the own cart has just so was done here
+    const isSame = (one: StoredCartItem): boolean => equal(CartLineId, one, line);
+    if (!merged.some(isSame)) return more > 0 ? [{ ...line, quantity: more }, ...merged] : merged;
+    const changed = merged.map((one) => (isSame(one) ? { ...one, quantity: one.quantity + more } : one));
+    return changed.filter(({ quantity }) => quantity > 0);
+  }, own);
+}
+
+const entriesOf = (draft: OrderDraft | undefined) => (isObject(draft) ? draft : {});
+/** The order as the backend has it now, with what staff have changed since they opened it. */
+function withOwnChanges(now: OrderDraft | undefined, { draft: own, loaded }: EditedDraft): OrderDraft {
+  const [present, before] = [entriesOf(now), entriesOf(loaded)];
+  const changed = Object.entries(entriesOf(own)).filter(
+    ([key, value]) => !(key in present) || (key in before && before[key] !== value),
+  );
+  const merged = { ...present, ...Object.fromEntries(changed) };
+  const cart = readDraftItem(own, "cartState");
+  if (!cart) return merged;
+  return withDraftItem(merged, "cartState", { ...cart, items: mergedLines(linesOf(loaded), linesOf(now), cart.items) });
+}
+
+// A restart in the middle of it
+
+const item = userItems.editedOrder;
+const longest = 3_600_000;
+
+interface OpenEditedOrder {
+  /** Holds the draft. */
+  readonly storage: Storage;
+  /** Staff think better of it. */
+  readonly leave: () => void;
+  /** The order is opened anew, as after a restart. */
+  readonly pause: () => void;
+}
+
+/** Where the draft of an order lives while staff change it: what they do outlives a restart, and goes when they leave. */
+export function openEditedOrder(
+  { now, userStorage }: { readonly now: () => UTCTime; readonly userStorage: Storage },
+  orderId: OrderId,
+  loaded: OrderDraft | undefined,
+): OpenEditedOrder {
+  const stored = readStorageItemMaybe(item, userStorage);
+  const isUnfinished = stored?.orderId === orderId && Math.abs(now() - stored.since) < longest;
+  const parent = draftParentOf(isUnfinished ? withOwnChanges(loaded, stored) : loaded);
+  const forget = (): void => {
+    if (readStorageItemMaybe(item, userStorage)?.orderId === orderId) removeStorageItem(item, userStorage);
+  };
+  const pause = parent.onModification(() => {
+    const draft = readStoredDraft(parent);
+    if (draft === null) forget();
+    else storeOrLog(item, userStorage, { draft, loaded, orderId, since: now() });
+  });
+  return {
+    storage: parent,
+    pause,
+    leave() {
+      pause();
+      forget();
+    },
+  };
+}
