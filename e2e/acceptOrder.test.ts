@@ -2,25 +2,20 @@ import type { Page } from "playwright";
 import { expect, test } from "vitest";
 import { addRule } from "../sim/rules.ts";
 import type { World } from "../sim/world.ts";
-import { openTerminal } from "./terminal.ts";
+import { withTerminals } from "./terminal.ts";
+import { dialog } from "./page.ts";
 
 const customer = "Katarzyna Wiśniewska";
 const row = (page: Page) => page.locator("#main-content").getByText(customer);
-const dialog = (page: Page) => page.locator("[role=dialog].mdc-dialog--open");
 
 /** The manager's and the waiter's terminal side by side, with the list of waiting orders. */
-async function twoTerminals(steps: (manager: Page, waiter: Page, world: World) => Promise<void>) {
-  const { world, openAs, errors, close } = await openTerminal("/simulator");
-  try {
+const twoTerminals = (steps: (manager: Page, waiter: Page, world: World) => Promise<void>) =>
+  withTerminals(async ({ world, openAs }) => {
     const options = { at: "IncomingOrderList", viewport: { width: 768, height: 900 } };
     const [manager, waiter] = [await openAs("manager", options), await openAs("waiter", options)];
     for (const page of [manager, waiter]) await row(page).waitFor();
     await steps(manager, waiter, world);
-    expect(errors).toEqual([]);
-  } finally {
-    await close();
-  }
-}
+  });
 
 async function openTiles(page: Page): Promise<void> {
   await row(page).click();
@@ -45,9 +40,8 @@ test("an order accepted on one terminal leaves the other's list; a refused call 
     expect(await manager.getByRole("button", { name: "Accept" }).count()).toBe(0);
   }));
 
-test.each(["Accept", "Reject"])("on a phone, what has become of the order is in sight: %s", async (name) => {
-  const { openAs, close } = await openTerminal("/simulator");
-  try {
+test.each(["Accept", "Reject"])("on a phone, what has become of the order is in sight: %s", (name) =>
+  withTerminals(async ({ openAs }) => {
     const page = await openAs("waiter", { at: "IncomingOrderList", viewport: { width: 360, height: 640 } });
     await row(page).click();
     await page.getByRole("button", { name }).click();
@@ -57,10 +51,8 @@ test.each(["Accept", "Reject"])("on a phone, what has become of the order is in 
     await dialog(page).waitFor({ state: "detached" });
     const { y, height } = (await status.boundingBox())!;
     expect([y > 56, y + height < 640]).toEqual([true, true]);
-  } finally {
-    await close();
-  }
-});
+  }),
+);
 
 test("of two who accept at the same moment, the second is told who was first", () =>
   twoTerminals(async (manager, waiter, world) => {

@@ -1,17 +1,14 @@
-import type { Page } from "playwright";
 import { expect, test } from "vitest";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
 import { addRule } from "../sim/rules.ts";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { isCurrent } from "../src/model/orders/orderQuestions.ts";
-import { openTerminal } from "./terminal.ts";
+import { withTerminals } from "./terminal.ts";
+import { dialog } from "./page.ts";
 
-const dialog = (page: Page) => page.locator("[role=dialog].mdc-dialog--open");
-
-test("an order cancelled at one terminal is cancelled at all, and once in the kitchen, though the first answer was lost", async () => {
-  const { world, openAs, errors, close } = await openTerminal("/simulator");
-  const kitchen = await startEscPosPrinter(world, "kitchen");
-  try {
+test("an order cancelled at one terminal is cancelled at all, and once in the kitchen, though the first answer was lost", () =>
+  withTerminals(async ({ world, openAs, plugIn }) => {
+    plugIn(await startEscPosPrinter(world, "kitchen"));
     const order = world.orders.all().find((one) => isCurrent(one) && one.restaurantId === sampleRestaurantId)!;
     const at = `IncomingOrderDetails?orderId=${order.id}&restaurantId=${order.restaurantId}`;
     const [manager, waiter] = [await openAs("manager", { at }), await openAs("waiter", { at })];
@@ -26,9 +23,4 @@ test("an order cancelled at one terminal is cancelled at all, and once in the ki
     await dialog(manager).waitFor({ state: "detached" });
     const strips = () => world.paper.kitchen.filter(({ isCut, text }) => isCut && text.includes("Order cancelled"));
     await expect.poll(strips).toHaveLength(1);
-    expect(errors).toEqual([]);
-  } finally {
-    await close();
-    await kitchen.close();
-  }
-});
+  }));

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
 import { startPosnetPrinter } from "../sim/printers/posnet.ts";
 import { addRule } from "../sim/rules.ts";
-import { dishes, drinks, pizzas, sampleRestaurantId } from "../sim/sampleIds.ts";
+import { dishes, pizzas, sampleRestaurantId } from "../sim/sampleIds.ts";
 import { acceptedIn, decideOrder, invalidateOrder, staffDecision } from "../sim/subjects/orders.ts";
 import { placeOrder } from "../sim/subjects/placeOrder.ts";
 import { seedTill } from "../sim/subjects/till.ts";
@@ -12,26 +12,13 @@ import { addMilliseconds } from "../src/core/utcTime.ts";
 import { IntegrationId, PrinterId } from "../src/model/ids.ts";
 import { orderLines } from "../src/model/orders/orderInfo.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { byId, go, runDebugAction } from "./page.ts";
+import { acceptOrder, placePizzaAndCola } from "./steps.ts";
+import { withTerminals } from "./terminal.ts";
 
 // What staff of other tills and kitchens complain of most.
 
-async function withTerminal(steps: (terminal: Terminal) => Promise<void>): Promise<void> {
-  const terminal = await openTerminal("/simulator");
-  try {
-    await steps(terminal);
-    expect(terminal.errors).toEqual([]);
-  } finally {
-    await terminal.close();
-  }
-}
 const day = 86_400_000;
-const goTo = (page: Page, hash: string) => page.evaluate((to) => void (window.location.hash = to), hash);
-/** What a terminal does by itself every 15 seconds. */
-const lookForJobs = (page: Page) =>
-  page.evaluate(() => (globalThis as unknown as { readonly VEK: { syncPrintJobs(): void } }).VEK.syncPrintJobs());
-const byId = (page: Page, id: string) => page.locator(`[data-field-id="${id}"]`);
 const tile = (page: Page, name: string) => page.locator(".tilesgrid__tile", { hasText: name }).last();
 const dishesInCart = (page: Page) =>
   page.locator(".swipeable__view:not([inert]) .cart .cart-line__name").allInnerTexts();
@@ -59,7 +46,7 @@ test.each([
   ["for later", 3, "PlannedOrders"],
   ["that was forgotten for days", -5, "CurrentOrders"],
 ])("an order %s stays on every screen until it is cancelled, and on none after that", (_, days, at) =>
-  withTerminal(async ({ openAs, world }) => {
+  withTerminals(async ({ openAs, world }) => {
     const order = orderFor(world, days, "Ela Za Dni");
     const options = { at, prepare: (page: Page) => page.clock.install() };
     const pages = [await openAs("manager", options), await openAs("dispatcher", options)];
@@ -92,34 +79,27 @@ function tableOrder(world: World): OrderInfo {
   return decideOrder(world, order, { status: acceptedIn(world, 20), source: staffDecision(world.staff.all()[0]!) });
 }
 test("without the internet a ticket comes out on the local network, and staff know whose doesn't", () =>
-  withTerminal(async ({ openAs, world }) => {
-    const printer = await startPosnetPrinter(world);
+  withTerminals(async ({ openAs, plugIn, world }) => {
+    const printer = plugIn(await startPosnetPrinter(world));
     const info = { tag: "FiscalNetworkPrinter", host: "127.0.0.1", port: printer.port, protocol: "Posnet" } as const;
     world.printers.update(PrinterId(1), () => ({ info }));
-    const order = placeOrder(world, {
-      restaurantId: sampleRestaurantId,
-      fulfillment: "Takeaway",
-      dishes: [{ dish: [pizzas.margherita] }, { dish: [drinks.cola] }],
-    });
+    placePizzaAndCola(world, "Ela Bez Sieci");
     const page = await openAs("manager");
     await page.waitForLoadState("networkidle"); // all of the program is here
     await page.route("**/*.js", (request) => request.abort());
     addRule(world, { on: "enqueuePrintJob", fail: "unreachable" });
-    await goTo(page, `IncomingOrderDetails?orderId=${order.id}&restaurantId=${order.restaurantId}`);
-    await page.getByRole("button", { name: "Accept" }).click();
-    await page.locator("[role=dialog].mdc-dialog--open").getByText("30 min.").first().click();
+    await acceptOrder(page, "Ela Bez Sieci");
     await page
       .getByText(/Error while enqueueing print job in the backend: Bar:/)
       .first()
       .waitFor();
     await expect.poll(() => JSON.stringify(world.paper.posnet)).toContain("Margherita");
-    await printer.close();
   }));
 
 const edit = ({ id, restaurantId }: OrderInfo): string => `EditOrder?orderId=${id}&restaurantId=${restaurantId}`;
 
 test("the last dishes of a table's order outlive a reload, and go when staff think better of it", () =>
-  withTerminal(async ({ openAs, world }) => {
+  withTerminals(async ({ openAs, world }) => {
     const order = tableOrder(world);
     const page = await openAs("manager", { at: edit(order) });
     await tile(page, "Tiramisu").click();
@@ -128,9 +108,9 @@ test("the last dishes of a table's order outlive a reload, and go when staff thi
     await page.reload();
     await expect.poll(() => dishesInCart(page)).toEqual(withDessert);
 
-    await goTo(page, "CurrentOrders");
+    await go(page, "CurrentOrders");
     await page.locator(".order-row").first().waitFor();
-    await goTo(page, edit(order));
+    await go(page, edit(order));
     await expect.poll(() => dishesInCart(page)).toEqual(["Krem z pomidorów"]);
     await tile(page, "Tiramisu").click();
     await page.reload();
@@ -140,8 +120,8 @@ test("the last dishes of a table's order outlive a reload, and go when staff thi
   }));
 
 test("two waiters add to one table's order: it has both dishes, and the kitchen gets each once", () =>
-  withTerminal(async ({ openAs, world }) => {
-    const kitchen = await startEscPosPrinter(world, "kitchen");
+  withTerminals(async ({ openAs, plugIn, world }) => {
+    plugIn(await startEscPosPrinter(world, "kitchen"));
     const order = tableOrder(world);
     const before = dishesOf(world, order);
     const [anna, ola] = [await openAs("manager", { at: edit(order) }), await openAs("manager", { at: edit(order) })];
@@ -155,11 +135,10 @@ test("two waiters add to one table's order: it has both dishes, and the kitchen 
     await byId(ola, "NewOrder.accept").click();
     await expect.poll(() => dishesOf(world, order).length).toBe(before.length + 2);
     await expect.poll(() => world.printJobs.all().length).toBe(1);
-    await lookForJobs(anna);
+    await runDebugAction(anna, "syncPrintJobs");
     const tickets = () => world.paper.kitchen.filter(({ isCut }) => isCut).map(({ text }) => text);
     await expect.poll(() => tickets().length).toBe(2);
     expect(["Tiramisu", "Panna cotta"].map((dish) => tickets().filter((text) => text.includes(dish)).length)).toEqual([
       1, 1,
     ]);
-    await kitchen.close();
   }));

@@ -1,9 +1,8 @@
 import { expect, test } from "vitest";
-import { openTerminal } from "./terminal.ts";
+import { withTerminals } from "./terminal.ts";
 
-test("the simulator's page makes things happen and shows what has happened", async () => {
-  const { world, page, close } = await openTerminal("/simulator");
-  try {
+test("the simulator's page makes things happen and shows what has happened", () =>
+  withTerminals(async ({ world, page }) => {
     const before = world.orders.all().length;
     await page.getByTitle("Choices for: An online order comes in").click();
     await page.getByLabel("origin").selectOption("Wolt");
@@ -26,7 +25,4 @@ test("the simulator's page makes things happen and shows what has happened", asy
     await page.getByText("loginWithPhoneNumber").click();
     await page.getByText("<img src=x>500100101").last().waitFor();
     expect(await page.locator("img").count()).toBe(0);
-  } finally {
-    await close();
-  }
-});
+  }));

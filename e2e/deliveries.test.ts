@@ -6,27 +6,10 @@ import { placeOrder } from "../sim/subjects/placeOrder.ts";
 import type { World } from "../sim/world.ts";
 import type { DeliveryJob } from "../src/model/delivery/deliveryJob.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
-import { openTerminal } from "./terminal.ts";
+import { withTerminals } from "./terminal.ts";
+import { byId, dialog, go, phone, runDebugAction } from "./page.ts";
 
-const phone = { viewport: { width: 360, height: 740 } };
-const dialog = (page: Page) => page.locator("[role=dialog].mdc-dialog--open");
-const field = (page: Page, id: string) => page.locator(`[data-field-id='${id}']`);
-const go = (page: Page, hash: string) => page.evaluate((to) => (window.location.hash = to), hash);
 const nextStep = (page: Page) => page.locator("footer:visible .mdc-button--raised");
-/** A terminal that polls hears of others only every 15 seconds. */
-const poll = (page: Page) =>
-  page.evaluate(() => (window as unknown as { VEK: { syncNow: () => unknown } }).VEK.syncNow());
-
-type Terminals = Awaited<ReturnType<typeof openTerminal>>;
-async function withTerminals(steps: (terminals: Terminals) => Promise<void>): Promise<void> {
-  const terminals = await openTerminal("/simulator");
-  try {
-    await steps(terminals);
-    expect(terminals.errors).toEqual([]);
-  } finally {
-    await terminals.close();
-  }
-}
 
 /** An order for which the driver collects money. */
 const placeDelivery = (world: World): OrderInfo =>
@@ -43,11 +26,11 @@ function acceptedDelivery(world: World): DeliveryJob {
 }
 
 async function chooseDriver(page: Page, job: DeliveryJob, driver: string): Promise<void> {
-  await field(page, `DeliveryJobs.unassigned.${job.id}.select`).click();
-  await field(page, "DeliveryJobs.openDriverDialog").click();
+  await byId(page, `DeliveryJobs.unassigned.${job.id}.select`).click();
+  await byId(page, "DeliveryJobs.openDriverDialog").click();
   await dialog(page).locator("li", { hasText: driver }).click();
 }
-const assign = (page: Page) => field(page, "ChooseDriverDialog.submit").click();
+const assign = (page: Page) => byId(page, "ChooseDriverDialog.submit").click();
 async function markAsDone(page: Page): Promise<void> {
   await nextStep(page).click();
   await dialog(page).getByText("Confirm").click();
@@ -71,14 +54,14 @@ test("an order accepted at the counter is handed to a driver, driven, brought an
     await status.getByText("New").waitFor();
     const trip = (await dispatcher.locator("h1").innerText()).trim();
 
-    await poll(driver);
+    await runDebugAction(driver, "syncNow");
     await driver.getByText(trip, { exact: true }).click();
     await driver.getByText("Start trip").click();
     await status.getByText("In progress").waitFor();
 
-    const stop = (page: Page) => field(page, `TripDetails.openJobDetails.${job.id}`);
+    const stop = (page: Page) => byId(page, `TripDetails.openJobDetails.${job.id}`);
     await stop(driver).click();
-    await field(driver, "DeliveryJobDetails.changePaymentMethod").click();
+    await byId(driver, "DeliveryJobDetails.changePaymentMethod").click();
     await dialog(driver).locator("[data-option-id=Card]").click();
     await dialog(driver).getByText("Confirm").click();
     await stop(dispatcher).getByTitle("Card on delivery").waitFor();
@@ -108,10 +91,10 @@ test("of two dispatchers who assign the same delivery, the second is told and se
     await assign(first);
     await first.getByRole("row", { name: "Driver" }).getByText("Maja Sikora").waitFor();
     await second.getByText(`Somebody has taken delivery ${job.id}`).waitFor();
-    await field(second, `DeliveryJobs.unassigned.${job.id}.click`).waitFor({ state: "detached" });
+    await byId(second, `DeliveryJobs.unassigned.${job.id}.click`).waitFor({ state: "detached" });
     expect(second.url()).toMatch(/UnassignedJobs$/);
     await go(second, "DeliveryJobs?mode=AssignedJobs");
-    await field(second, `DeliveryJobs.assigned.${job.id}.click`).getByTitle("Maja Sikora").waitFor();
+    await byId(second, `DeliveryJobs.assigned.${job.id}.click`).getByTitle("Maja Sikora").waitFor();
   }));
 
 test("without a network nothing counts as delivered; after a lost answer it does", () =>
@@ -125,7 +108,7 @@ test("without a network nothing counts as delivered; after a lost answer it does
       .filter({ has: driver.getByTitle("In delivery") })
       .first();
     const id = Number((await stop.locator("a").getAttribute("data-field-id"))!.split(".")[2]);
-    const seen = field(dispatcher, `TripDetails.openJobDetails.${id}`);
+    const seen = byId(dispatcher, `TripDetails.openJobDetails.${id}`);
     await stop.click();
 
     await driver.context().setOffline(true);
@@ -139,7 +122,7 @@ test("without a network nothing counts as delivered; after a lost answer it does
     await markAsDone(driver);
     await seen.getByTitle("Delivered").waitFor();
     await driver.getByText(/Delivery .* has been completed/).waitFor();
-    await field(driver, `TripDetails.openJobDetails.${id}`).getByTitle("Delivered").waitFor();
+    await byId(driver, `TripDetails.openJobDetails.${id}`).getByTitle("Delivered").waitFor();
   }));
 
 test("a trip whose answer was lost is made once, and opens all the same", () =>

@@ -2,6 +2,7 @@ import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
+import { go } from "./page.ts";
 
 let terminal: Terminal;
 beforeAll(async () => {
@@ -38,7 +39,6 @@ const drawn = (page: Page, layer: string): Promise<readonly Marker[]> =>
 const patience = { timeout: 15_000 };
 const driversDrawn = (page: Page) =>
   expect.poll(async () => (await drawn(page, "drivers")).length, patience).toBeGreaterThan(1);
-const go = (page: Page, hash: string) => page.evaluate((to) => (window.location.hash = to), hash);
 
 /** A map service on the program's own host. What the page's policy keeps out is an error. */
 async function withStreets(page: Page): Promise<void> {

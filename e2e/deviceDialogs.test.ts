@@ -2,17 +2,9 @@ import type { Page } from "playwright";
 import { expect, test } from "vitest";
 import { hosts } from "../sim/hosts/hostState.ts";
 import { commands } from "../sim/subjects.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { onTerminal } from "./terminal.ts";
+import { go } from "./page.ts";
 
-async function onTerminal(path: string, steps: (terminal: Terminal) => Promise<void>): Promise<void> {
-  const terminal = await openTerminal(path);
-  try {
-    await steps(terminal);
-  } finally {
-    await terminal.close();
-  }
-}
 const openDialog = (page: Page) => page.locator(".mdc-dialog--open");
 
 test.each(["android", "ios"])("a setting that has gone wrong on a phone is told and mended: %s", (host) =>
@@ -52,7 +44,7 @@ test.each(hosts)("developers can try the device without a login: %s", (host) =>
 test("the licences of the libraries stand in the built program", () =>
   onTerminal("/#Login?authCode=1001", async ({ page }) => {
     await page.locator(".layout-root").waitFor();
-    await page.evaluate(() => void (window.location.hash = "Licenses"));
+    await go(page, "Licenses");
     const documents = () => Promise.all(page.frames().map((frame) => frame.locator("h2").allTextContents()));
     await expect.poll(documents).toContainEqual(expect.arrayContaining([expect.stringContaining("sortablejs")]));
   }));

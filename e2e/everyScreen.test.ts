@@ -18,11 +18,6 @@ import type { Terminal } from "./terminal.ts";
 const folder = "node_modules/.cache/screens";
 const axeSource = readFileSync("node_modules/axe-core/axe.min.js", "utf8");
 
-/** What the kit still has to mend, as it is listed here: rule and selector. */
-const known = new Set([
-  "heading-order: h4", // the caption of a group of radio buttons is none of the page's headings
-]);
-
 let terminal: Terminal;
 beforeAll(async () => {
   terminal = await openTerminal("/simulator");
@@ -116,7 +111,7 @@ test.concurrent.each(views)(
       name = shown;
       const found = await examine(page, route).catch((error: unknown) => [errorText(error)]);
       await page.screenshot({ path: `${pictures}/${shown}.png` });
-      problems.push(...found.filter((problem) => !known.has(problem)).map((problem) => `${shown}: ${problem}`));
+      problems.push(...found.map((problem) => `${shown}: ${problem}`));
     }
     expect(problems).toEqual([]);
   },

@@ -1,62 +1,44 @@
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
-import type { TcpDevice } from "../sim/printers/tcpDevice.ts";
-import { drinks, pizzas, sampleRestaurantId } from "../sim/sampleIds.ts";
 import { acceptedIn, decideOrder } from "../sim/subjects/orders.ts";
-import { placeOrder } from "../sim/subjects/placeOrder.ts";
 import { changeRight } from "../sim/subjects/staff.ts";
 import { addMilliseconds } from "../src/core/utcTime.ts";
 import { IntegrationId } from "../src/model/ids.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
+import { runDebugAction } from "./page.ts";
+import { acceptOrder, logOut, placePizzaAndCola, tickets } from "./steps.ts";
 
 // What a restaurant's day brings: windows, clocks, storages and networks that aren't as they should be.
 
 let terminal: Terminal;
-let devices: readonly TcpDevice[] = [];
 let manager: Page;
 beforeAll(async () => {
   terminal = await openTerminal("/simulator/paper");
-  const { world } = terminal;
-  devices = [await startEscPosPrinter(world, "kitchen"), await startEscPosPrinter(world, "bar")];
+  const { plugIn, world } = terminal;
+  plugIn(await startEscPosPrinter(world, "kitchen"));
+  plugIn(await startEscPosPrinter(world, "bar"));
   manager = await terminal.openAs("manager");
 });
-afterAll(async () => {
-  await terminal.close();
-  for (const device of devices) await device.close();
-});
+afterAll(() => terminal.close());
 
-const newOrder = (name = "Jan"): OrderInfo =>
-  placeOrder(terminal.world, {
-    restaurantId: sampleRestaurantId,
-    fulfillment: "Takeaway",
-    dishes: [{ dish: [pizzas.margherita] }, { dish: [drinks.cola] }],
-    fields: { customer: { name, phone: undefined, email: undefined, originalPhone: undefined } },
-  });
+const newOrder = (name?: string): OrderInfo => placePizzaAndCola(terminal.world, name);
 const confirmByIntegration = (order: OrderInfo): OrderInfo =>
   decideOrder(terminal.world, order, {
     status: acceptedIn(terminal.world, 45),
     source: { tag: "APIIntegration", integration: IntegrationId(12) },
   });
-const tickets = (printer: "kitchen" | "bar"): readonly number[] =>
-  terminal.world.paper[printer]
-    .filter(({ isCut }) => isCut)
-    .map(({ text }) => Number(/ID (\d+)/.exec(text)?.[1]))
-    .sort((a, b) => a - b);
+const printed = (printer: "kitchen" | "bar"): readonly number[] =>
+  [...tickets(terminal.world, printer)].sort((a, b) => a - b);
 const idsOf = (orders: readonly OrderInfo[]): readonly number[] => orders.map(({ id }) => id);
 const inList = (page: Page, name: string) => page.locator("#main-content").getByText(name);
 async function accept(page: Page, name: string): Promise<void> {
-  await page.evaluate(() => (window.location.hash = "IncomingOrderList"));
-  await inList(page, name).click();
-  await page.getByRole("button", { name: "Accept" }).click();
-  await page.locator("[role=dialog].mdc-dialog--open").getByText("30 min.").first().click();
+  await acceptOrder(page, name);
   await page.getByRole("row", { name: "Accepted by Anna Nowak" }).waitFor();
 }
-/** What a terminal does by itself every 15 seconds. */
-const lookForJobs = (page: Page) =>
-  page.evaluate(() => (globalThis as unknown as { readonly VEK: { syncPrintJobs(): void } }).VEK.syncPrintJobs());
+const lookForJobs = (page: Page) => runDebugAction(page, "syncPrintJobs");
 const settled = () => new Promise((resolve) => setTimeout(resolve, 1000));
 
 test("in two windows of one terminal, a dozen orders that an integration confirms come out once; then the other prints", async () => {
@@ -65,11 +47,11 @@ test("in two windows of one terminal, a dozen orders that an integration confirm
   await second.locator("#main-content").waitFor();
   await settled(); // both have their orders
   const rush = Array.from({ length: 12 }, () => confirmByIntegration(newOrder()));
-  await expect.poll(() => tickets("kitchen"), { timeout: 10_000 }).toEqual(idsOf(rush));
+  await expect.poll(() => printed("kitchen"), { timeout: 10_000 }).toEqual(idsOf(rush));
   await settled();
   await manager.close();
   const last = confirmByIntegration(newOrder());
-  await expect.poll(() => tickets("kitchen"), { timeout: 5000 }).toEqual(idsOf([...rush, last]));
+  await expect.poll(() => printed("kitchen"), { timeout: 5000 }).toEqual(idsOf([...rush, last]));
   manager = second;
 });
 
@@ -88,10 +70,10 @@ test("a job for another terminal that the browser sends again comes out once, in
   await accept(manager, "Ewa Dwa Razy");
   await expect.poll(() => world.calls.filter(({ name }) => name === "enqueuePrintJob").length).toBe(2);
   await Promise.all([cook, second].map(lookForJobs));
-  await expect.poll(() => tickets("bar")).toEqual([order.id]);
+  await expect.poll(() => printed("bar")).toEqual([order.id]);
   await expect.poll(() => world.printJobs.all()).toEqual([]);
   await settled();
-  expect([tickets("bar"), tickets("kitchen").filter((id) => id === order.id)]).toEqual([[order.id], [order.id]]);
+  expect([printed("bar"), printed("kitchen").filter((id) => id === order.id)]).toEqual([[order.id], [order.id]]);
   await cook.context().close();
 });
 
@@ -175,8 +157,6 @@ test("a browser that blocks the page's storage lets people work all the same", a
   newOrder("Iza Bez Pamięci");
   await accept(page, "Iza Bez Pamięci");
   await expect.poll(() => terminal.errors).toEqual([]);
-  await page.evaluate(() => (window.location.hash = "Settings"));
-  await page.locator('[data-field-id="Settings.logout"]').click();
-  await page.locator('[data-field-id="ConfirmLogoutDialog.accept"]').click();
+  await logOut(page);
   await page.getByText("I have a code").waitFor();
 });

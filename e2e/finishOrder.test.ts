@@ -11,40 +11,31 @@ import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import type { PaymentMethod } from "../src/model/orders/payment.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
+import { byId, dialog, go, inputOf } from "./page.ts";
+import { connectFiscalPrinter } from "./steps.ts";
 
 let terminal: Terminal;
 let printer: Device;
 /** The account that several people share, and one person's own. */
 let [till, manager]: Page[] = [];
 
-const field = (page: Page, id: string) => page.locator(`[data-field-id="${id}"]`);
-const dialog = (page: Page) => page.locator("[role=dialog].mdc-dialog--open");
 const button = (page: Page, name: string) => dialog(page).getByRole("button", { name, exact: true });
-const go = (page: Page, hash: string) => page.evaluate((to) => (window.location.hash = to), hash);
 const message = (page: Page, text: string) => page.locator(".mdc-snackbar--open").getByText(text);
-const enterPin = (page: Page, pin: string) => field(page, "PinDialog.pin").locator("input").fill(pin);
+const enterPin = (page: Page, pin: string) => inputOf(page, "PinDialog.pin").fill(pin);
 
 /** Finished orders get their receipt from the fiscal printer. */
 async function openTill(name: string): Promise<Page> {
-  const page = await terminal.openAs(name, { at: "Settings", viewport: { width: 768, height: 900 } });
-  await field(page, "Settings.Fiscalization.edit").click();
-  await dialog(page).getByLabel("ElZab").click();
-  await field(page, "FiscalPrinter.host").locator("input").fill("127.0.0.1");
-  await field(page, "FiscalPrinter.port").locator("input").fill(String(printer.port));
-  await field(page, "FiscalPrinter.submit").click();
-  await dialog(page).waitFor({ state: "detached" });
+  const page = await terminal.openAs(name, { viewport: { width: 768, height: 900 } });
+  await connectFiscalPrinter(page, "ElZab", printer.port);
   await page.getByText("Automatic receipt printing").click();
   return page;
 }
 beforeAll(async () => {
   terminal = await openTerminal("/simulator");
-  printer = await startElzabPrinter(terminal.world);
+  printer = terminal.plugIn(await startElzabPrinter(terminal.world));
   [till, manager] = [await openTill("till"), await openTill("manager")];
 });
-afterAll(async () => {
-  await terminal.close();
-  await printer.close();
-});
+afterAll(() => terminal.close());
 
 /** An accepted order, and its page. */
 async function openOrder(page: Page, paymentMethod: PaymentMethod): Promise<OrderInfo> {
@@ -105,7 +96,7 @@ test("a payment that the backend refuses isn't on the receipt", async () => {
   const order = await openOrder(page, "Cash");
   const refusal = { Left: [{ message: "The card terminal is closed", path: [] }] };
   addRule(terminal.world, { on: "changeOrderPaymentMethod", times: 1, delay: 300, answer: { json: refusal } });
-  await field(page, "OrderDetails.changePaymentMethod").click();
+  await byId(page, "OrderDetails.changePaymentMethod").click();
   await dialog(page).locator("[data-option-id=Card]").click();
   await button(page, "Confirm").click();
   await page.getByText("Finish and fiscalize").click(); // before the answer: it must wait for that

@@ -9,44 +9,26 @@ import { startNovitusPrinter } from "../sim/printers/novitus.ts";
 import { startPosnetPrinter } from "../sim/printers/posnet.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
+import { byId, dialog, go } from "./page.ts";
+import { connectFiscalPrinter } from "./steps.ts";
 
 let terminal: Terminal;
 let devices: { readonly [N in FiscalDeviceName | "kitchen"]: Device };
 beforeAll(async () => {
   terminal = await openTerminal("/simulator/paper");
-  const { world } = terminal;
+  const { plugIn, world } = terminal;
   devices = {
-    kitchen: await startEscPosPrinter(world, "kitchen"),
-    posnet: await startPosnetPrinter(world),
-    elzab: await startElzabPrinter(world),
-    novitus: await startNovitusPrinter(world, 0, 10),
-    fiscalRegister: await startFiscalRegister(world),
+    kitchen: plugIn(await startEscPosPrinter(world, "kitchen")),
+    posnet: plugIn(await startPosnetPrinter(world)),
+    elzab: plugIn(await startElzabPrinter(world)),
+    novitus: plugIn(await startNovitusPrinter(world, 0, 10)),
+    fiscalRegister: plugIn(await startFiscalRegister(world)),
   };
 });
-afterAll(async () => {
-  await terminal.close();
-  for (const device of Object.values(devices)) await device.close();
-});
+afterAll(() => terminal.close());
 
-const field = (page: Page, id: string) => page.locator(`[data-field-id="${id}"]`);
-const dialog = (page: Page) => page.locator("[role=dialog].mdc-dialog--open");
-const go = (page: Page, hash: string) => page.evaluate((to) => (window.location.hash = to), hash);
 const strip = (device: FiscalDeviceName) => terminal.page.locator(`#${device}`);
 const printed = (device: FiscalDeviceName, text: string) => strip(device).locator(".paper", { hasText: text });
-
-async function chooseDevice(page: Page, family: string, name: FiscalDeviceName): Promise<void> {
-  await go(page, "Settings");
-  await field(page, "Settings.Fiscalization.edit").click();
-  await dialog(page).getByLabel(family).click();
-  await field(page, "FiscalPrinter.port").locator("input").fill(String(devices[name].port));
-  if (name === "fiscalRegister") await dialog(page).locator("select").selectOption({ label: "Kitchen" });
-  else {
-    await field(page, "FiscalPrinter.host").locator("input").fill("127.0.0.1");
-    await dialog(page).getByRole("switch").click();
-  }
-  await field(page, "FiscalPrinter.submit").click();
-  await dialog(page).waitFor({ state: "detached" });
-}
 
 async function fillReceipt(page: Page, name: string): Promise<void> {
   await go(page, "ManualReceipt");
@@ -55,7 +37,7 @@ async function fillReceipt(page: Page, name: string): Promise<void> {
   await page.getByLabel("Price per unit.").fill("12,50");
   await page.getByText("25,00 zł").first().waitFor();
 }
-const issue = (page: Page) => field(page, "ManualReceipt.issue").click();
+const issue = (page: Page) => byId(page, "ManualReceipt.issue").click();
 /** The receipt has been issued: an empty form waits for the next one. */
 const whenIssued = (page: Page) => page.locator(".receipt-total", { hasText: "0,00 zł" }).filter({ hasNotText: "25" });
 
@@ -65,14 +47,14 @@ test.each([
   ["Novitus", "novitus"],
 ] as const)("a %s printer is set up and tested, sells, opens the drawer, and closes the day", async (family, name) => {
   const page = await terminal.openAs("manager");
-  await chooseDevice(page, family, name);
-  await field(page, "Settings.Fiscalization.testConnection").click();
+  await connectFiscalPrinter(page, family, devices[name].port);
+  await byId(page, "Settings.Fiscalization.testConnection").click();
   await dialog(page).getByText("Device connection is fine").waitFor();
   if (name !== "elzab") await strip(name).locator("h3", { hasText: "Beep" }).waitFor();
   await dialog(page).getByText("Close").click();
-  await field(page, "Settings.Fiscalization.cashDrawer").click();
+  await byId(page, "Settings.Fiscalization.cashDrawer").click();
   await dialog(page).getByText("After clicking on the button").click();
-  await field(page, "DrawerTrigger.save").click();
+  await byId(page, "DrawerTrigger.submit").click();
 
   await fillReceipt(page, "Żurek");
   await issue(page);
@@ -84,7 +66,7 @@ test.each([
   await page.getByText("Open cash drawer").click();
   await expect.poll(() => strip(name).getByText("Drawer opened").count()).toBe(2);
   await go(page, "Settings");
-  await field(page, "Settings.Fiscalization.printDailyReport").click();
+  await byId(page, "Settings.Fiscalization.printDailyReport").click();
   await printed(name, "RAPORT DOBOWY").waitFor();
   expect(await strip(name).innerText()).toMatch(/RAPORT DOBOWY[^]*Paragony\s+1/);
   await page.context().close();
@@ -92,28 +74,28 @@ test.each([
 
 test("a virtual register issues receipts and reports on the terminal's printer", async () => {
   const page = await terminal.openAs("manager", { host: "android" });
-  await chooseDevice(page, "Wirtualna kasa fiskalna", "fiscalRegister");
+  await connectFiscalPrinter(page, "Wirtualna kasa fiskalna", devices.fiscalRegister.port, "Kitchen");
   await fillReceipt(page, "Pierogi");
   await issue(page);
   await whenIssued(page).waitFor();
   await printed("fiscalRegister", "Pierogi.B").waitFor();
   await expect.poll(() => terminal.world.paper.kitchen.at(-1)?.text).toContain("Pierogi.B");
   await go(page, "Settings");
-  await field(page, "Settings.Fiscalization.printDailyReport").click();
+  await byId(page, "Settings.Fiscalization.printDailyReport").click();
   await expect.poll(() => terminal.world.paper.kitchen.at(-1)?.text).toMatch(/^RAPORT DOBOWY/);
   await page.context().close();
 });
 
 test("a receipt left open stands in the way until somebody cancels it", async () => {
   const page = await terminal.openAs("manager");
-  await chooseDevice(page, "POSNet", "posnet");
+  await connectFiscalPrinter(page, "POSNet", devices.posnet.port);
   await devices.posnet.setFaults({ receiptOpen: true });
   await fillReceipt(page, "Barszcz");
   await issue(page);
   await dialog(page).getByText("The printer is printing another receipt").waitFor();
   await dialog(page).getByText("Close").click();
   await go(page, "Settings");
-  await field(page, "Settings.Fiscalization.cancelCurrentTransaction").click();
+  await byId(page, "Settings.Fiscalization.cancelCurrentTransaction").click();
   await dialog(page).getByText("The current transaction has been canceled").waitFor();
   await dialog(page).getByText("Close").click();
   await fillReceipt(page, "Barszcz");
@@ -125,7 +107,7 @@ test("a receipt left open stands in the way until somebody cancels it", async ()
 
 test("the test printer shows what it would print", async () => {
   const page = await terminal.openAs("manager", { at: "Settings" });
-  for (let i = 0; i < 5; i++) await field(page, "appVersion").click();
+  for (let i = 0; i < 5; i++) await byId(page, "appVersion").click();
   await page.getByText("Simulated receipt printer").click();
   await fillReceipt(page, "Kompot");
   await issue(page);

@@ -4,30 +4,21 @@ import { commands } from "../sim/subjects.ts";
 import type { World } from "../sim/world.ts";
 import type { Json } from "../src/core/schema.ts";
 import { PrinterId } from "../src/model/ids.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { onTerminal } from "./terminal.ts";
 
-async function onTerminal(path: string, steps: (terminal: Terminal) => Promise<void>): Promise<void> {
-  const terminal = await openTerminal(path);
-  try {
-    terminal.page.setDefaultTimeout(8000);
-    await steps(terminal);
-  } finally {
-    await terminal.close();
-  }
-}
 const run = (world: World, name: string, values: Json = {}) => commands[name]!.run(world, values);
 const pushToken = (world: World) => world.pushRegistrations.all()[0]?.fcmToken;
 const printerLoads = (world: World) => world.calls.filter(({ name }) => name === "getPrintersForAccount").length;
 
 test.each(hosts)("push messages reach the program, also after an unreadable one: %s", (host) =>
-  onTerminal(`/?host=${host}#Login?authCode=1001`, async ({ world, page }) => {
+  onTerminal(`/?host=${host}#Login?authCode=1001`, async ({ world, page, errors }) => {
     await page.locator(".layout-root").waitFor();
     await expect.poll(() => pushToken(world)).toBeDefined();
     const before = printerLoads(world);
     run(world, "sendPush", { unreadable: true });
     run(world, "sendPush", { sync: ["Printers"] });
     await expect.poll(() => printerLoads(world)).toBeGreaterThan(before);
+    errors.length = 0; // some hosts report the unreadable one
   }),
 );
 

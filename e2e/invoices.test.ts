@@ -1,51 +1,44 @@
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { Device } from "../sim/printers/device.ts";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
 import { addRule } from "../sim/rules.ts";
+import type { Rule } from "../sim/rules.ts";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { dayOf } from "../src/core/day.ts";
 import type { JsonObject } from "../src/core/schema.ts";
 import type { InvoiceEditMode } from "../src/features/invoices/invoiceEditMode.ts";
 import { PrinterId } from "../src/model/ids.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
-import { isConfirmed, isCurrent } from "../src/model/orders/orderQuestions.ts";
+import { isArchived, isConfirmed, isCurrent } from "../src/model/orders/orderQuestions.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
+import { byId, go, inputOf } from "./page.ts";
 
 let terminal: Terminal;
-let printer: Device;
 beforeAll(async () => {
   terminal = await openTerminal("/simulator");
-  const { world } = terminal;
-  printer = await startEscPosPrinter(world, "kitchen");
+  const { plugIn, world } = terminal;
+  plugIn(await startEscPosPrinter(world, "kitchen"));
   world.printers.update(PrinterId(1), ({ printables }) => ({
     printables: { ...printables, printsInvoices: 1 },
     restaurants: [sampleRestaurantId],
   }));
 });
-afterAll(async () => {
-  await terminal.close();
-  await printer.close();
-});
+afterAll(() => terminal.close());
 
-const field = (page: Page, id: string) => page.locator(`[data-field-id="${id}"]`);
-const vatId = (page: Page) => field(page, "nip").locator("input");
+const vatId = (page: Page) => inputOf(page, "nip");
 const buyer = (page: Page) => page.locator(".invoice-buyer__summary");
-const accept = (page: Page) => field(page, "EditInvoice.accept");
+const accept = (page: Page) => byId(page, "EditInvoice.accept");
 
 /** An order of our own restaurant, today's or one that is too old for live data. */
 function findOrder(isWanted: (order: OrderInfo) => boolean): OrderInfo {
   const isOurs = (order: OrderInfo): boolean => order.restaurantId === sampleRestaurantId && !order.receiptInfo;
   return terminal.world.orders.all().find((order) => isOurs(order) && isWanted(order))!;
 }
-const isOld = ({ orderedAt }: OrderInfo): boolean =>
-  orderedAt !== undefined && terminal.world.now() - orderedAt > 5 * 86_400_000;
+const isOld = (order: OrderInfo): boolean =>
+  isArchived(order) && terminal.world.now() - (order.orderedAt ?? Infinity) > 5 * 86_400_000;
 const show = (page: Page, { id, restaurantId }: OrderInfo, mode: InvoiceEditMode) =>
-  page.evaluate(
-    (hash) => (window.location.hash = hash),
-    `EditInvoice?mode=${mode}&orderId=${id}&restaurantId=${restaurantId}`,
-  );
+  go(page, `EditInvoice?mode=${mode}&orderId=${id}&restaurantId=${restaurantId}`);
 async function openInvoice(order: OrderInfo, mode: InvoiceEditMode): Promise<Page> {
   const page = await terminal.openAs("manager", { at: "ArchivedOrders" });
   await show(page, order, mode);
@@ -82,21 +75,22 @@ test("an order has one invoice, printed once, though the answer to the call was 
   await page.context().close();
 });
 
-test("the same for an old order, when staff have to press again", async () => {
-  const { world } = terminal;
+/** Makes an old order's invoice, whose answer gets lost. The question what has become of it meets with the rule. */
+async function loseInvoice(rule: Partial<Rule>): Promise<{ order: OrderInfo; page: Page }> {
   const order = findOrder((one) => isOld(one) && !one.invoiceInfo && isConfirmed(one));
   const page = await openInvoice(order, "CreateInvoice");
   await vatId(page).fill("5555555555");
   await buyer(page).waitFor();
-  addRule(world, { on: "createInvoice", times: 1, fail: "answerLost" });
-  addRule(world, { on: "getInvoiceCompanyData", times: 1, fail: 500 });
+  addRule(terminal.world, { on: "createInvoice", times: 1, fail: "answerLost" });
+  addRule(terminal.world, { on: "getInvoiceCompanyData", times: 1, ...rule });
   await accept(page).click();
-  await page.getByText("Failed to issue invoice").waitFor();
-  const { invoiceInfo } = world.orders.get(order.id)!;
-  await accept(page).click();
+  return { order, page };
+}
+
+test("the same for an old order, though the question what has become of it fails too", async () => {
+  const { order, page } = await loseInvoice({ fail: 500 });
   await hasLeft(page);
-  await printedOnce(page, order);
-  expect([invoiceInfo?.number, world.orders.get(order.id)!.invoiceInfo]).toEqual([expect.any(String), invoiceInfo]);
+  expect(await printedOnce(page, order)).toContain("NIP: 5555555555");
   await page.context().close();
 });
 
@@ -108,15 +102,15 @@ test("no VAT id gets the company of the one before it", async () => {
   await vatId(page).fill("2222222222"); // unknown to the register
   await page.getByText("could not be retrieved").waitFor();
   await page.waitForTimeout(1200); // by then the first company has come
-  expect(await field(page, "gusData.name").locator("input").inputValue()).toBe("");
+  expect(await inputOf(page, "gusData.name").inputValue()).toBe("");
   expect(await accept(page).isDisabled()).toBe(true);
 
   const typed = { name: "Bar Mleczny", street: "Rynek", streetNumber: "1", city: "Kraków", postcode: "31-042" };
   for (const [label, text] of Object.entries(typed)) {
-    await field(page, `gusData.${label}`).locator("input").fill(text);
+    await inputOf(page, `gusData.${label}`).fill(text);
   }
-  await field(page, "GUSCompanyData.confirm").click();
-  await field(page, "GUSCompanyData.submit").click();
+  await byId(page, "GUSCompanyData.confirm").click();
+  await byId(page, "GUSCompanyData.submit").click();
   await buyer(page).getByText("Bar Mleczny").waitFor();
   await accept(page).click();
   await hasLeft(page);
@@ -140,9 +134,9 @@ test("a corrected invoice differs only in what was typed", async () => {
     return JSON.stringify([company, entries]);
   }
   const before = await shown();
-  await field(page, "EditInvoice.note").locator("input").fill("Duplikat");
+  await inputOf(page, "EditInvoice.note").fill("Duplikat");
   await accept(page).click();
-  await field(page, "EditInvoice.submit").click();
+  await byId(page, "EditInvoice.submit").click();
   await hasLeft(page);
   await show(page, order, "EditInvoice");
   expect(await shown()).toBe(before.replace("Dziękujemy za wizytę", "Duplikat"));
@@ -153,13 +147,7 @@ test("a corrected invoice differs only in what was typed", async () => {
 
 test("a program that was closed meanwhile prints the invoice at its next start", async () => {
   const { world } = terminal;
-  const order = findOrder((one) => isOld(one) && !one.invoiceInfo && isConfirmed(one));
-  const page = await openInvoice(order, "CreateInvoice");
-  await vatId(page).fill("5555555555");
-  await buyer(page).waitFor();
-  addRule(world, { on: "createInvoice", times: 1, fail: "answerLost" });
-  addRule(world, { on: "getInvoiceCompanyData", times: 1, delay: 3000 });
-  await accept(page).click();
+  const { order, page } = await loseInvoice({ delay: 3000 });
   await expect.poll(() => world.orders.get(order.id)!.invoiceInfo).toBeDefined();
   await page.reload();
   await printedOnce(page, order);

@@ -9,23 +9,23 @@ import { SortedMap, SortedSet } from "../src/core/sortedMap.ts";
 import { MenuEntityId } from "../src/core/uuid.ts";
 import { RestaurantId } from "../src/model/ids.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
-import { openTerminal } from "./terminal.ts";
+import { withTerminals } from "./terminal.ts";
+import { byId } from "./page.ts";
 
 const kitchen = { at: "Kitchen", viewport: { width: 1280, height: 800 } };
 const cardOn = (page: Page, { shortId }: OrderInfo): Locator =>
   page.locator(".kitchen--card").filter({ hasText: `No. ${shortId}` });
 const isTicked = (card: Locator, name: string): Promise<boolean> => card.getByRole("checkbox", { name }).isChecked();
 
-test("what is accepted at the counter, ticked or finished on one kitchen screen is so on both", async () => {
-  const { world, openAs, errors, close } = await openTerminal("/simulator");
-  try {
+test("what is accepted at the counter, ticked or finished on one kitchen screen is so on both", () =>
+  withTerminals(async ({ world, openAs }) => {
     const [stove, pass] = [await openAs("cook", kitchen), await openAs("cook", kitchen)];
     const counter = await openAs("manager", { at: "IncomingOrderList" });
     const order = placeOrder(world, {
       fulfillment: "Takeaway",
       dishes: [{ dish: [pizzas.margherita] }, { dish: [dishes.tiramisu], quantity: 2 }],
     });
-    await counter.locator(`[data-field-id='OrderDetails.${order.id}']`).click();
+    await byId(counter, `OrderDetails.${order.id}`).click();
     expect(await cardOn(stove, order).count()).toBe(0);
     await counter.getByRole("button", { name: "Accept" }).click();
     await counter.locator("[role=dialog]").getByText("45 min.").first().click();
@@ -43,11 +43,7 @@ test("what is accepted at the counter, ticked or finished on one kitchen screen 
       await card.waitFor();
       expect([await isTicked(card, "Margherita"), await isTicked(card, "Tiramisu")]).toEqual([true, false]);
     }
-    expect(errors).toEqual([]);
-  } finally {
-    await close();
-  }
-});
+  }));
 
 /** The kitchen display lists the drinks of the pizzeria, and knows all its other dishes. */
 function showOnlyDrinks({ accountId, kdsSettings, menus }: World): void {
@@ -66,9 +62,8 @@ function showOnlyDrinks({ accountId, kdsSettings, menus }: World): void {
   });
 }
 
-test("a screen that shows only drinks never shows a pizza, not even before its settings have come", async () => {
-  const { world, openAs, errors, close } = await openTerminal("/simulator");
-  try {
+test("a screen that shows only drinks never shows a pizza, not even before its settings have come", () =>
+  withTerminals(async ({ world, openAs }) => {
     showOnlyDrinks(world);
     addRule(world, { on: "KdsSettings", delay: 700 });
     const accept = (...wanted: readonly MenuEntityId[]): OrderInfo =>
@@ -95,8 +90,4 @@ test("a screen that shows only drinks never shows a pizza, not even before its s
     await cardOn(bar, later).waitFor();
     expect(await cardOn(bar, onlyPizza).count()).toBe(0);
     expect(await bar.evaluate(() => (window as unknown as { readonly seen: readonly string[] }).seen)).toEqual([]);
-    expect(errors).toEqual([]);
-  } finally {
-    await close();
-  }
-});
+  }));

@@ -1,13 +1,13 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
 import { addRule, removeRule } from "../sim/rules.ts";
-import { openTerminal } from "./terminal.ts";
+import { withTerminals } from "./terminal.ts";
+import { go } from "./page.ts";
 
 const save = (page: Page) => page.getByRole("button", { name: "Save" });
 
-test("kitchen settings saved at one terminal reach the others, and neither undoes the other's", async () => {
-  const { world, openAs, errors, close } = await openTerminal("/simulator");
-  try {
+test("kitchen settings saved at one terminal reach the others, and neither undoes the other's", () =>
+  withTerminals(async ({ world, openAs }) => {
     const at = "KdsSettings";
     const [manager, cook] = [await openAs("manager", { at }), await openAs("cook", { at })];
     await manager.getByText("Pizzeria Pod Platanem").click();
@@ -28,7 +28,7 @@ test("kitchen settings saved at one terminal reach the others, and neither undoe
     expect(config().displaySettings?.settings).toHaveLength(4);
 
     const { number } = addRule(world, { on: "KdsSettings", delay: 100, fail: 503 });
-    await manager.evaluate(() => (window.location.hash = "KdsDisplaySettings"));
+    await go(manager, "KdsDisplaySettings");
     await manager.reload();
     await save(manager).waitFor();
     expect(await save(manager).isDisabled()).toBe(true);
@@ -36,8 +36,4 @@ test("kitchen settings saved at one terminal reach the others, and neither undoe
     await expect.poll(() => save(manager).isEnabled()).toBe(true);
     await manager.getByRole("tab", { name: "Removed" }).click();
     await manager.getByText("Delivery address").waitFor();
-    expect(errors).toEqual([]);
-  } finally {
-    await close();
-  }
-});
+  }));

@@ -2,21 +2,8 @@ import type { Page } from "playwright";
 import { expect, test } from "vitest";
 import { addRule, removeRule } from "../sim/rules.ts";
 import { StaffId } from "../src/model/ids.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
-
-/** Runs the steps on a terminal of their own, in which nothing may fail unnoticed. */
-async function onTerminal(path: string, steps: (terminal: Terminal) => Promise<void>): Promise<void> {
-  const terminal = await openTerminal(path);
-  const errors: string[] = [];
-  terminal.page.on("pageerror", ({ message }) => errors.push(message));
-  try {
-    await steps(terminal);
-    expect(errors).toEqual([]);
-  } finally {
-    await terminal.close();
-  }
-}
+import { onTerminal } from "./terminal.ts";
+import { logInByCode } from "./steps.ts";
 
 /** Who works here, once the start is over and the navigation is there. */
 async function atWork(page: Page): Promise<string> {
@@ -74,8 +61,7 @@ test("a language that can't be fetched doesn't hold up the start", () =>
 test("without the staff's record the start can be tried again", () =>
   onTerminal("/", async ({ world, page }) => {
     const rule = addRule(world, { on: "getStaffInfo", fail: 500 });
-    await page.getByText("I have a code").click();
-    await enter(page, "Authentication code", "1003");
+    await logInByCode(page, "1003");
     await page.getByText("Data loading failed.").waitFor();
     removeRule(world, rule.number);
     await page.getByText("Try again").click();
@@ -89,8 +75,7 @@ test("who is logged out elsewhere has to log in again; the next person starts wi
     await page.reload();
     await page.getByText("This device has been logged out.").waitFor();
     await page.getByText("Sign in again").click();
-    await page.getByText("I have a code").click();
-    await enter(page, "Authentication code", "1002");
+    await logInByCode(page, "1002");
     expect(await atWork(page)).toBe("waiter");
     expect(await page.evaluate(() => document.body.innerText)).not.toContain("Piotr");
   }));

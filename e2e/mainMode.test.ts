@@ -4,6 +4,8 @@ import { changeRight } from "../sim/subjects/staff.ts";
 import { StaffId } from "../src/model/ids.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
+import { go } from "./page.ts";
+import { logInByCode, logOut } from "./steps.ts";
 
 let terminal: Terminal;
 beforeAll(async () => {
@@ -51,10 +53,10 @@ test.each([
 test("an address that isn't open to somebody leads to their first screen", async () => {
   const page = await openAs("waiter", "CurrentOrders");
   await page.getByRole("heading", { name: "Current" }).waitFor();
-  await page.evaluate(() => (window.location.hash = "Kitchen"));
+  await go(page, "Kitchen");
   await page.getByRole("heading", { name: "For acceptance" }).waitFor();
   expect(place(page)).toBe("#IncomingOrderList");
-  await page.evaluate(() => (window.location.hash = "NoSuchScreen?x=%"));
+  await go(page, "NoSuchScreen?x=%");
   await expect.poll(() => place(page)).toBe("#IncomingOrderList");
   await page.close();
 });
@@ -73,14 +75,12 @@ test("new rights bring their screens, and only one session goes on", async () =>
 });
 
 test("after a logout the next person finds nothing of the one before", async () => {
-  const page = await openAs("admin", "Settings");
-  await page.locator('[data-field-id="Settings.logout"]').click();
-  await page.locator('[data-field-id="ConfirmLogoutDialog.accept"]').click();
-  await page.getByText("I have a code").click();
+  const page = await openAs("admin");
+  await logOut(page);
+  await page.getByText("I have a code").waitFor();
   const kept = await page.evaluate(() => [localStorage.getItem("authToken"), localStorage.getItem("staffInfo")]);
   expect(kept).toEqual([null, null]);
-  await page.getByLabel("Authentication code").fill("1003");
-  await page.keyboard.press("Enter");
+  await logInByCode(page, "1003");
   await expect.poll(() => entries(page)).toBe("Kitchen Settings Help");
   expect(place(page)).toBe("#Kitchen");
   await page.close();

@@ -5,16 +5,15 @@ import { addRule } from "../sim/rules.ts";
 import { deliveries } from "../sim/subjects/deliveries.ts";
 import type { World } from "../sim/world.ts";
 import type { DeliveryJob } from "../src/model/delivery/deliveryJob.ts";
-import { openTerminal } from "./terminal.ts";
+import { withTerminals } from "./terminal.ts";
+import { byId, dialog, phone } from "./page.ts";
 
-const dialog = (page: Page) => page.locator("[role=dialog].mdc-dialog--open");
 const jobsFor = (world: World, name: string) =>
   world.deliveryJobs.all().flatMap(({ deliveryJob }) => (deliveryJob.destination.name === name ? deliveryJob : []));
 const add = (page: Page) => page.getByRole("button", { name: "Add", exact: true }).click();
 
-test("deliveries are entered by hand and brought by a driver, though some answers get lost", async () => {
-  const { world, openAs, errors, close } = await openTerminal("/simulator");
-  try {
+test("deliveries are entered by hand and brought by a driver, though some answers get lost", () =>
+  withTerminals(async ({ world, openAs }) => {
     const dispatcher = await openAs("dispatcher", { at: "NewDelivery" });
     const form = dispatcher.locator(".new-delivery");
     await form.getByLabel("Name").fill("Pani z parteru");
@@ -46,9 +45,9 @@ test("deliveries are entered by hand and brought by a driver, though some answer
     const kasia = world.drivers.all().find(({ name }) => name.startsWith("Kasia"))!;
     const trip = addTrip(world, [first!.id, second!.id], { driverId: kasia.staffId });
     deliveries.commands!["driveTrip"]!.run(world, { trip: trip.id });
-    const driver = await openAs("courier", { at: `TripDetails?id=${trip.id}`, viewport: { width: 360, height: 740 } });
+    const driver = await openAs("courier", { ...phone, at: `TripDetails?id=${trip.id}` });
     await driver.getByText("Karmelicka").click();
-    await driver.locator("[data-field-id='DeliveryJobDetails.changePaymentMethod']").click();
+    await byId(driver, "DeliveryJobDetails.changePaymentMethod").click();
     await dialog(driver).locator("li", { hasText: "Card" }).click();
     await dialog(driver).getByText("Confirm").click();
     await driver.getByRole("row", { name: "Payment Card" }).waitFor();
@@ -68,8 +67,4 @@ test("deliveries are entered by hand and brought by a driver, though some answer
     await dialog(driver).getByText("Confirm").click();
     await driver.waitForURL(/#TripDetails/);
     expect(status(second!)).toEqual({ tag: "NotDelivered", failureReason: reasons[0] });
-    expect(errors).toEqual([]);
-  } finally {
-    await close();
-  }
-});
+  }));

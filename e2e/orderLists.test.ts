@@ -5,31 +5,19 @@ import { placeOrder } from "../sim/subjects/placeOrder.ts";
 import { addMilliseconds } from "../src/core/utcTime.ts";
 import { VatId } from "../src/model/ids.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import type { World } from "../sim/world.ts";
+import { withTerminals } from "./terminal.ts";
+import { byId, go, phone } from "./page.ts";
 
 /** The manager's terminal on a phone. */
-async function onPhone(steps: (terminal: Terminal) => Promise<void>): Promise<void> {
-  const terminal = await openTerminal("/#Login?authCode=1001");
-  const { page, close } = terminal;
-  const errors: string[] = [];
-  page.on("pageerror", ({ message }) => errors.push(message));
-  try {
-    await page.setViewportSize({ width: 360, height: 740 });
-    await page.locator("#main-content").waitFor();
-    await steps(terminal);
-    expect(errors).toEqual([]);
-  } finally {
-    await close();
-  }
-}
-const open = (page: Page, hash: string) => page.evaluate((wanted) => (window.location.hash = wanted), hash);
-const row = (page: Page, { id }: OrderInfo) => page.locator(`[data-field-id='OrderDetails.${id}']`);
+const onPhone = (steps: (page: Page, world: World) => Promise<void>) =>
+  withTerminals(async ({ world, openAs }) => steps(await openAs("manager", phone), world));
+const row = (page: Page, { id }: OrderInfo) => byId(page, `OrderDetails.${id}`);
 const chip = (page: Page, name: string) => page.locator(".chip-tabs").getByText(name, { exact: true });
 
 test("an order goes from list to list as it is decided; the filter is there again after a restart", () =>
-  onPhone(async ({ world, page }) => {
-    await open(page, "IncomingOrderList");
+  onPhone(async (page, world) => {
+    await go(page, "IncomingOrderList");
     await page.locator(".order-row").first().waitFor();
     const order = placeOrder(world, { fulfillment: "Takeaway" });
     await row(page, order).getByText("1 min.").waitFor();
@@ -38,7 +26,7 @@ test("an order goes from list to list as it is decided; the filter is there agai
     const deliveryTime = addMilliseconds(world.now(), 1_800_000);
     decideOrder(world, order, { status: { tag: "Accepted", deliveryTime }, source: { tag: "PosBistro" } });
     await row(page, order).waitFor({ state: "detached" });
-    await open(page, "CurrentOrders");
+    await go(page, "CurrentOrders");
     await row(page, order).waitFor();
     await chip(page, "Delivery").click();
     await row(page, order).waitFor({ state: "detached" });
@@ -49,10 +37,10 @@ test("an order goes from list to list as it is decided; the filter is there agai
   }));
 
 test("orders of any age are found by their VAT id", () =>
-  onPhone(async ({ world, page }) => {
+  onPhone(async (page, world) => {
     const now = addMilliseconds(world.now(), -30 * 86_400_000);
     const old = placeOrder({ ...world, now: () => now }, { fields: { vatId: VatId("5260250274") } });
-    await open(page, "ArchivedOrders");
+    await go(page, "ArchivedOrders");
     await page.getByRole("button", { name: "Search" }).click();
     await page.keyboard.type("5260250274");
     await row(page, old).waitFor();

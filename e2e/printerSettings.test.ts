@@ -2,25 +2,21 @@ import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
 import type { Ticket } from "../sim/printers/escPosReader.ts";
-import type { TcpDevice } from "../sim/printers/tcpDevice.ts";
 import { addRule, removeRule } from "../sim/rules.ts";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { sampleOrder } from "../src/features/printing/order/sampleOrder.ts";
 import { IntegrationId, PrinterId } from "../src/model/ids.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
+import { go } from "./page.ts";
 
 const id = PrinterId(1);
 let terminal: Terminal;
-let kitchen: TcpDevice | undefined;
 beforeAll(async () => {
   terminal = await openTerminal("/simulator");
-  kitchen = await startEscPosPrinter(terminal.world, "kitchen");
+  terminal.plugIn(await startEscPosPrinter(terminal.world, "kitchen"));
 });
-afterAll(async () => {
-  await terminal.close();
-  await kitchen?.close();
-});
+afterAll(() => terminal.close());
 
 const printer = () => terminal.world.printers.get(id)!;
 const save = (page: Page) => page.getByRole("button", { name: "Save" });
@@ -135,10 +131,7 @@ test("sections move by mouse, finger and keys, and the sample ticket is what ord
   await save(page).click();
   await expect.poll(() => printer().printables.printedOtherProducts).toHaveLength(1);
 
-  await page.evaluate(
-    (hash) => (window.location.hash = hash),
-    `EditPrintoutSettings?printerId=${id}&restaurantId=${sampleRestaurantId}`,
-  );
+  await go(page, `EditPrintoutSettings?printerId=${id}&restaurantId=${sampleRestaurantId}`);
   await page.getByText("Order ID").waitFor();
   const [time, number, orderId, restaurant, ...others] = await sections(page);
   await drag(page, mouseOf(page), ["Order ID", "Order placement date and time"]);

@@ -8,27 +8,24 @@ import { addRule } from "../sim/rules.ts";
 import type { PhoneBridge } from "../src/device/hostGlobals.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
+import { dialog, go, phone } from "./page.ts";
 
 let terminal: Terminal;
-let [kitchen, pocket]: TcpDevice[] = [];
+let kitchen: TcpDevice;
 
 beforeAll(async () => {
   terminal = await openTerminal("/simulator/paper");
-  const { world } = terminal;
+  const { plugIn, world } = terminal;
   for (const [id] of world.printers.entries()) world.printers.delete(id);
-  [kitchen, pocket] = [await startEscPosPrinter(world, "kitchen"), await startEscPosPrinter(world, "bluetooth")];
+  kitchen = plugIn(await startEscPosPrinter(world, "kitchen"));
+  plugIn(await startEscPosPrinter(world, "bluetooth"));
 });
-afterAll(async () => {
-  await terminal.close();
-  await kitchen?.close();
-  await pocket?.close();
-});
+afterAll(() => terminal.close());
 
 const stored = () => terminal.world.printers.all().map(({ name, copies, info }) => ({ name, copies, info }));
 const testPages = (printer: "kitchen" | "bluetooth") =>
   terminal.world.paper[printer].filter(({ text, isCut }) => isCut && text.includes("Checking code page CP852")).length;
 
-const dialog = (page: Page) => page.locator("[role=dialog].mdc-dialog--open");
 async function closeDialog(page: Page): Promise<void> {
   await dialog(page).getByRole("button", { name: "Close" }).click();
   await dialog(page).waitFor({ state: "detached" });
@@ -61,28 +58,28 @@ test("a printer in the network: tried until its address is right, added once, ed
   await press(manager, "Test connection");
   await dialog(manager).getByText("port / adress IP are correct").waitFor();
   await closeDialog(manager);
-  await manager.getByLabel("Port").fill(String(kitchen!.port));
-  await kitchen!.setFaults({ off: true });
+  await manager.getByLabel("Port").fill(String(kitchen.port));
+  await kitchen.setFaults({ off: true });
   await press(manager, "Test connection");
   await dialog(manager).getByText("check if the printer is turned on").waitFor();
-  await kitchen!.setFaults({});
+  await kitchen.setFaults({});
   await press(manager, "Try again");
   await dialog(manager).getByText("Device connection is fine").waitFor();
   await closeDialog(manager);
 
-  await kitchen!.setFaults({ breakAfter: 100 });
+  await kitchen.setFaults({ breakAfter: 100 });
   await printTestPage(manager);
   await dialog(manager).getByText("The printer broke off the connection").waitFor();
   expect(testPages("kitchen")).toBe(0);
   await closeDialog(manager);
-  await kitchen!.setFaults({});
+  await kitchen.setFaults({});
   await printTestPage(manager);
   await expect.poll(() => testPages("kitchen")).toBe(1);
 
   addRule(world, { on: "addPrinter", fail: "answerLost", times: 1 });
   await press(manager, "Add");
   await heading(manager, "Pizza oven");
-  const info = { tag: "VoucherNetworkPrinter", host: "127.0.0.1", port: kitchen!.port, charactersPerLine: 32 };
+  const info = { tag: "VoucherNetworkPrinter", host: "127.0.0.1", port: kitchen.port, charactersPerLine: 32 };
   expect(stored()).toEqual([{ name: "Pizza oven", copies: 1, info }]);
 
   const [id] = world.printers.entries()[0]!;
@@ -140,10 +137,10 @@ test("a printer of the desktop appears when it is plugged in, and says why it do
 test("a phone's Bluetooth printer, for somebody who first refuses the permission", async () => {
   const { world, openAs, errors } = terminal;
   changeHosts(world, { problems: ["isBluetoothDevicesPermissionDenied"] });
-  const phone = await openAs("manager", { viewport: { width: 360, height: 740 } });
-  await phone.goto("/?host=android");
-  await phone.locator("#main-content").waitFor();
-  const refusals = await phone.evaluateHandle(() => {
+  const mobile = await openAs("manager", phone);
+  await mobile.goto("/?host=android");
+  await mobile.locator("#main-content").waitFor();
+  const refusals = await mobile.evaluateHandle(() => {
     const bridge = (globalThis as unknown as { readonly phoneBridge: { call: PhoneBridge["call"] } }).phoneBridge;
     const { call } = bridge;
     const refusal = { count: 0, end: () => void (bridge.call = call) };
@@ -153,25 +150,25 @@ test("a phone's Bluetooth printer, for somebody who first refuses the permission
     };
     return refusal;
   });
-  await phone.evaluate(() => (window.location.hash = "AddPrinter"));
-  await phone.getByText("Bluetooth printer").click();
-  await phone.getByText("No permission to view the list of bluetooth devices").waitFor();
+  await go(mobile, "AddPrinter");
+  await mobile.getByText("Bluetooth printer").click();
+  await mobile.getByText("No permission to view the list of bluetooth devices").waitFor();
   expect(await refusals.evaluate(({ count }) => count)).toBe(1); // asked by itself, once
   await refusals.evaluate(({ end }) => end());
-  await press(phone, "Fix");
-  await phone.getByText("Ticket printer").click();
+  await press(mobile, "Fix");
+  await mobile.getByText("Ticket printer").click();
 
   changeHosts(world, { bluetooth: { connect: "fails" } });
-  await press(phone, "Test connection");
-  await dialog(phone).getByText("turned on and connected to this device").waitFor();
+  await press(mobile, "Test connection");
+  await dialog(mobile).getByText("turned on and connected to this device").waitFor();
   changeHosts(world, { bluetooth: {} });
-  await press(phone, "Try again");
-  await dialog(phone).getByText("Device connection is fine").waitFor();
-  await closeDialog(phone);
-  await printTestPage(phone);
+  await press(mobile, "Try again");
+  await dialog(mobile).getByText("Device connection is fine").waitFor();
+  await closeDialog(mobile);
+  await printTestPage(mobile);
   await expect.poll(() => testPages("bluetooth")).toBe(1);
-  await press(phone, "Add");
-  await heading(phone, "Ticket printer");
+  await press(mobile, "Add");
+  await heading(mobile, "Ticket printer");
   const info = { tag: "BluetoothPrinter", ident: "00:11:22:33:44:01" };
   expect(stored()).toEqual([{ name: "Ticket printer", copies: 1, info }]);
 
@@ -179,9 +176,9 @@ test("a phone's Bluetooth printer, for somebody who first refuses the permission
   await desk.getByText("Ticket printer").click();
   await desk.getByText("Operated by other device").waitFor();
   expect(await desk.getByText("Click to connect").count()).toBe(0); // it has no Bluetooth
-  await rename(phone, "Bluetooth printer", "Pocket");
+  await rename(mobile, "Bluetooth printer", "Pocket");
   expect(stored()).toEqual([{ name: "Pocket", copies: 1, info }]);
-  await remove(phone);
+  await remove(mobile);
   expect(stored()).toEqual([]);
   expect(errors).toEqual([]);
 });

@@ -3,20 +3,21 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
 import type { TcpDevice } from "../sim/printers/tcpDevice.ts";
 import { addRule, removeRule } from "../sim/rules.ts";
-import { drinks, pizzas, sampleRestaurantId } from "../sim/sampleIds.ts";
-import { placeOrder } from "../sim/subjects/placeOrder.ts";
 import { PrinterId } from "../src/model/ids.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { defaultOrderFormat } from "../src/model/printing/orderFormat.ts";
 import type { OrderFormatSection } from "../src/model/printing/orderFormat.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
+import { runDebugAction } from "./page.ts";
+import { acceptOrder, placePizzaAndCola, tickets } from "./steps.ts";
 
 // The kitchen's printer stands at the manager's terminal, the bar's at the cook's.
 
 type Notified = { readonly notified: string[] };
 let terminal: Terminal;
-let [kitchen, bar]: TcpDevice[] = [];
+let kitchen: TcpDevice;
+let bar: TcpDevice;
 let manager: Page;
 let cook: Page;
 
@@ -48,41 +49,25 @@ const layout = {
 
 beforeAll(async () => {
   terminal = await openTerminal("/simulator/paper");
-  const { world } = terminal;
-  [kitchen, bar] = [await startEscPosPrinter(world, "kitchen"), await startEscPosPrinter(world, "bar")];
+  const { plugIn, world } = terminal;
+  kitchen = plugIn(await startEscPosPrinter(world, "kitchen"));
+  bar = plugIn(await startEscPosPrinter(world, "bar"));
   world.printers.update(PrinterId(1), () => ({ orderFormat: layout }));
   const options = { prepare: keepNotifications };
   [manager, cook] = [await terminal.openAs("manager", options), await terminal.openAs("cook", options)];
 });
-afterAll(async () => {
-  await terminal.close();
-  await kitchen?.close();
-  await bar?.close();
-});
+afterAll(() => terminal.close());
 
 const newOrder = (name: string): OrderInfo =>
-  placeOrder(terminal.world, {
-    restaurantId: sampleRestaurantId,
-    fulfillment: "Takeaway",
-    dishes: [{ dish: [pizzas.margherita] }, { dish: [drinks.cola] }],
-    fields: {
-      customer: { name, phone: undefined, email: undefined, originalPhone: undefined },
-      crmContent: { text: "Zajrzyj na [SITE_DOMAIN]", actionUrl: "https://pod-platanem.example.com/?a=1" },
-    },
+  placePizzaAndCola(terminal.world, name, {
+    crmContent: { text: "Zajrzyj na [SITE_DOMAIN]", actionUrl: "https://pod-platanem.example.com/?a=1" },
   });
 async function accept({ id, customer }: OrderInfo): Promise<void> {
-  await manager.evaluate(() => (window.location.hash = "IncomingOrderList"));
-  await manager.locator("#main-content").getByText(customer.name!).click();
-  await manager.getByRole("button", { name: "Accept" }).click();
-  await manager.locator("[role=dialog].mdc-dialog--open").getByText("30 min.").first().click();
+  await acceptOrder(manager, customer.name!);
   await expect.poll(() => terminal.world.orders.get(id)?.confirmation?.status.tag).toBe("Accepted");
 }
-/** The numbers of the orders whose tickets have come out whole. */
-const tickets = (printer: "kitchen" | "bar") =>
-  terminal.world.paper[printer].filter(({ isCut }) => isCut).map(({ text }) => Number(/ID (\d+)/.exec(text)?.[1]));
-/** What the cook's terminal does by itself every 15 seconds. */
-const lookForJobs = () =>
-  cook.evaluate(() => (globalThis as unknown as { readonly VEK: { syncPrintJobs(): void } }).VEK.syncPrintJobs());
+const printed = (printer: "kitchen" | "bar") => tickets(terminal.world, printer);
+const lookForJobs = () => runDebugAction(cook, "syncPrintJobs");
 
 test("an accepted order comes out once at each printer, also when the terminal restarts before the job is deleted", async () => {
   const { world, page: paper } = terminal;
@@ -95,7 +80,7 @@ test("an accepted order comes out once at each printer, also when the terminal r
 
   const order = newOrder("Łucja Żółć");
   await accept(order);
-  await expect.poll(() => [tickets("kitchen"), tickets("bar")]).toEqual([[order.id], [order.id]]);
+  await expect.poll(() => [printed("kitchen"), printed("bar")]).toEqual([[order.id], [order.id]]);
   await expect.poll(() => world.paper.system.length).toBe(1);
 
   const strip = paper.locator("#kitchen");
@@ -114,12 +99,12 @@ test("an accepted order comes out once at each printer, also when the terminal r
   removeRule(world, rule.number);
   await lookForJobs();
   await expect.poll(() => world.printJobs.all()).toEqual([]);
-  expect([tickets("kitchen"), tickets("bar")]).toEqual([[order.id], [order.id]]);
+  expect([printed("kitchen"), printed("bar")]).toEqual([[order.id], [order.id]]);
 });
 
 test("a printer that is off or breaks off holds no order up; staff are told, and the next ticket comes out", async () => {
-  await kitchen!.setFaults({ off: true });
-  await bar!.setFaults({ breakAfter: 200 });
+  await kitchen.setFaults({ off: true });
+  await bar.setFaults({ breakAfter: 200 });
   const order = newOrder("Jan Bez Biletu");
   await accept(order);
   await manager.getByRole("row", { name: "Accepted by Anna Nowak" }).waitFor(); // long before the printer is given up
@@ -127,16 +112,16 @@ test("a printer that is off or breaks off holds no order up; staff are told, and
   await manager.getByText("Printing failed: Kitchen: Connection timeout").waitFor();
   expect(await notified(manager)).toContain("Printer error: Kitchen: Connection timeout");
   await expect.poll(() => notified(cook)).toContain("Printer error: Bar: The printer broke off the connection");
-  expect([tickets("kitchen"), tickets("bar")].flat()).not.toContain(order.id);
+  expect([printed("kitchen"), printed("bar")].flat()).not.toContain(order.id);
 
-  await kitchen!.setFaults({});
-  await bar!.setFaults({});
+  await kitchen.setFaults({});
+  await bar.setFaults({});
   await lookForJobs();
-  await expect.poll(() => tickets("bar")).toContain(order.id);
+  await expect.poll(() => printed("bar")).toContain(order.id);
   const next = newOrder("Ewa Następna");
   await accept(next);
-  await expect.poll(() => [tickets("kitchen").at(-1), tickets("bar").at(-1)]).toEqual([next.id, next.id]);
-  expect(tickets("bar").filter((id) => id === order.id)).toHaveLength(1);
+  await expect.poll(() => [printed("kitchen").at(-1), printed("bar").at(-1)]).toEqual([next.id, next.id]);
+  expect(printed("bar").filter((id) => id === order.id)).toHaveLength(1);
   expect(terminal.errors).toEqual([]);
 });
 
@@ -149,5 +134,5 @@ test("a layout that couldn't be fetched at the start comes with the first ticket
   await manager.unroute(layout);
   const order = newOrder("Adam Pierwszy");
   await accept(order);
-  await expect.poll(() => tickets("kitchen")).toContain(order.id);
+  await expect.poll(() => printed("kitchen")).toContain(order.id);
 });

@@ -2,7 +2,6 @@ import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Wish } from "../sim/orderLines.ts";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
-import type { TcpDevice } from "../sim/printers/tcpDevice.ts";
 import { dishes, drinks, sampleRestaurantId } from "../sim/sampleIds.ts";
 import { ago } from "../sim/seedOrders.ts";
 import { acceptedIn, decideOrder, staffDecision } from "../sim/subjects/orders.ts";
@@ -14,9 +13,9 @@ import type { OrderOrigin } from "../src/model/orders/origin.ts";
 import type { PaymentMethod } from "../src/model/orders/payment.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
+import { go } from "./page.ts";
 
 let terminal: Terminal;
-let [kitchen, bar]: TcpDevice[] = [];
 let page: Page;
 
 const sold = (dish: MenuEntityId, quantity: number): Wish => ({ dish: [dish], quantity });
@@ -41,8 +40,9 @@ function sell(
 
 beforeAll(async () => {
   terminal = await openTerminal("/simulator/paper");
-  const { world } = terminal;
-  [kitchen, bar] = [await startEscPosPrinter(world, "kitchen"), await startEscPosPrinter(world, "bar")];
+  const { plugIn, world } = terminal;
+  plugIn(await startEscPosPrinter(world, "kitchen"));
+  plugIn(await startEscPosPrinter(world, "bar"));
   const { printables, terminalId } = world.printers.get(PrinterId(1))!;
   const reports = { ...printables, printsSalesReports: true, printsCategoryReports: true };
   for (const id of [1, 2]) world.printers.update(PrinterId(id), () => ({ printables: reports, terminalId }));
@@ -55,13 +55,9 @@ beforeAll(async () => {
   sell({ tag: "Bar" }, "Cash", [sold(drinks.cola, 1)], { minutesAgo: 24 * 60 }); // 9 zł, yesterday
   page = await terminal.openAs("manager");
 });
-afterAll(async () => {
-  await terminal.close();
-  await kitchen?.close();
-  await bar?.close();
-});
+afterAll(() => terminal.close());
 
-const open = (hash: string) => page.evaluate((address) => (window.location.hash = address), hash);
+const open = (hash: string) => go(page, hash);
 const rows = async () =>
   (await page.locator("tbody tr, tfoot tr").allInnerTexts()).map((row) => row.split(/\s*\t\s*/).join(" | "));
 /** The end of the last printout of each printer, the wide one first. */

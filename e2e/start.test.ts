@@ -1,10 +1,9 @@
 import { expect, test } from "vitest";
 import * as icons from "../src/ui/icons.ts";
-import { openTerminal } from "./terminal.ts";
+import { openTerminal, withTerminals } from "./terminal.ts";
 
-test("the program's own icons come with its sheet; one from outside brings the whole font", async () => {
-  const { openAs, close } = await openTerminal("/simulator");
-  try {
+test("the program's own icons come with its sheet; one from outside brings the whole font", () =>
+  withTerminals(async ({ openAs }) => {
     const page = await openAs("waiter");
     const fontsFor = (shown: string): Promise<number> =>
       page.evaluate(async (characters) => {
@@ -21,10 +20,7 @@ test("the program's own icons come with its sheet; one from outside brings the w
     );
     expect(await fontsFor(own.join(""))).toBe(0);
     expect(await fontsFor("\ue001")).toBe(1);
-  } finally {
-    await close();
-  }
-});
+  }));
 
 test("a crash before the first screen is reported once, though its library comes later, and not at the first try", async () => {
   const { world, page, close } = await openTerminal("/simulator");

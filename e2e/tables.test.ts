@@ -2,20 +2,19 @@ import type { Page } from "playwright";
 import { expect, test } from "vitest";
 import { commands } from "../sim/subjects.ts";
 import { orderLines } from "../src/model/orders/orderInfo.ts";
-import { openTerminal } from "./terminal.ts";
+import { openTerminal, withTerminals } from "./terminal.ts";
+import { byId, go, phone, touchPhone } from "./page.ts";
 
 const tables = `ServingLocations?mode=${encodeURIComponent('{"tag":"Preview","mServingAreaId":null}')}`;
 const area = (page: Page, name: string) => page.getByRole("tab", { name, exact: true });
-const table = (page: Page, name: string) => page.locator(`[data-field-id="ServingPoint.${name}"]`);
-const byId = (page: Page, id: string) => page.locator(`[data-field-id="${id}"]`);
+const table = (page: Page, name: string) => byId(page, `ServingPoint.${name}`);
 const receipts = (page: Page) => page.getByRole("dialog").locator(".list__item");
 const sumsOf = (rows: readonly string[]): readonly number[] =>
   rows.map((row) => Number(/([\d ]+),(\d\d) zł\s*$/.exec(row)!.slice(1).join("")));
 const total = (sums: readonly number[]): number => sums.reduce((sum, one) => sum + one, 0);
 
-test("the guests of a table pay apart, whoever of the waiters divides their order", async () => {
-  const { openAs, errors, close } = await openTerminal("/simulator");
-  try {
+test("the guests of a table pay apart, whoever of the waiters divides their order", () =>
+  withTerminals(async ({ openAs }) => {
     const [ola, anna] = [await openAs("waiter", { at: tables }), await openAs("manager", { at: tables })];
     for (const page of [ola, anna]) {
       await area(page, "Ogródek").click();
@@ -29,7 +28,7 @@ test("the guests of a table pay apart, whoever of the waiters divides their orde
       const order = /orderId=\d+&restaurantId=\d+/;
       await expect.poll(() => page.url()).toMatch(order);
       const [ids] = order.exec(page.url())!;
-      await page.evaluate((hash) => (window.location.hash = hash), `SplitOrder?${ids}&returnToServingLocations=true`);
+      await go(page, `SplitOrder?${ids}&returnToServingLocations=true`);
       await byId(page, "Order.addSubOrder").click();
       await byId(page, "SourceOrder.0").click();
       await byId(page, "Move.DestinationOrder.0").click();
@@ -50,11 +49,7 @@ test("the guests of a table pay apart, whoever of the waiters divides their orde
     expect(sumsOf(await anna.locator(".split-receipt").allInnerTexts())).toEqual([parts[0], 0]);
     await byId(anna, "Order.splitCancel").click();
     await expect.poll(() => receipts(ola).count()).toBe(3);
-    expect(errors).toEqual([]);
-  } finally {
-    await close();
-  }
-});
+  }));
 
 test("a table's order is opened, moved, added to and split into three, and a colleague's older copy undoes none of it", async () => {
   const { world, openAs, errors, close } = await openTerminal("/simulator");
@@ -69,8 +64,7 @@ test("a table's order is opened, moved, added to and split into three, and a col
       })
       .map((order) => orderLines(order).map(({ name: dish, quantity }) => `${quantity} ${dish}`));
   try {
-    const phone = { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true };
-    const waiter = await openAs("waiter", { ...phone, at: tables });
+    const waiter = await openAs("waiter", { ...touchPhone, at: tables });
     await area(waiter, "Ogródek").tap();
     await table(waiter, "T1").tap();
     await tile(waiter, "Zupy").tap();
@@ -99,7 +93,7 @@ test("a table's order is opened, moved, added to and split into three, and a col
     const ofBoth = ["Sernik krakowski", "Kompot", "Barszcz czerwony z uszkami"];
     await expect.poll(() => dishes(manager)).toEqual(ofBoth);
 
-    await waiter.evaluate((to) => (window.location.hash = to), `SplitOrder?${ids}&returnToServingLocations=true`);
+    await go(waiter, `SplitOrder?${ids}&returnToServingLocations=true`);
     await byId(waiter, "Order.addSubOrder").tap();
     await byId(waiter, "SourceOrder.1").getByRole("button").tap();
     for (const receipt of [0, 1]) {
@@ -116,10 +110,9 @@ test("a table's order is opened, moved, added to and split into three, and a col
   }
 }, 60_000);
 
-test("a plan is zoomed with two fingers, and loses a table while somebody looks at its receipts", async () => {
-  const { world, openAs, errors, close } = await openTerminal("/simulator");
-  try {
-    const page = await openAs("waiter", { at: tables, viewport: { width: 360, height: 740 } });
+test("a plan is zoomed with two fingers, and loses a table while somebody looks at its receipts", () =>
+  withTerminals(async ({ world, openAs }) => {
+    const page = await openAs("waiter", { ...phone, at: tables });
     await area(page, "Ogródek").click();
     const width = async (): Promise<number> => (await table(page, "T2").boundingBox())!.width;
     const { x, y } = (await page.locator("#zoomable-scene").boundingBox())!;
@@ -144,8 +137,4 @@ test("a plan is zoomed with two fingers, and loses a table while somebody looks 
     await expect.poll(() => page.getByRole("button", { name: "Add new" }).isDisabled()).toBe(true);
     await receipts(page).click();
     await expect.poll(() => page.url()).toContain("IncomingOrderDetails");
-    expect(errors).toEqual([]);
-  } finally {
-    await close();
-  }
-});
+  }));

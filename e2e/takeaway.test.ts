@@ -10,6 +10,8 @@ import { commands } from "../sim/subjects.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
+import { byId, dialog, go } from "./page.ts";
+import { acceptOrder, logInByCode, logOut } from "./steps.ts";
 
 let terminal: Terminal;
 let parties: RelayParties;
@@ -50,7 +52,7 @@ const openAs = (name: string, prepare?: (page: Page) => Promise<unknown>): Promi
       await prepare?.(page);
     },
   });
-const field = (page: Page, name: string) => page.locator(`[data-field-id="Settings.${name}"]`);
+const field = (page: Page, name: string) => byId(page, `Settings.${name}`);
 const local = (to: number): string => `ws://127.0.0.1:${to}`;
 
 async function connect(page: Page, relayAddress = local(parties.relayService.port)): Promise<void> {
@@ -59,7 +61,7 @@ async function connect(page: Page, relayAddress = local(parties.relayService.por
   await field(page, "Takeaway.moraineAddress").locator("input").fill(relayAddress);
   await field(page, "Takeaway.takeawayAddress").locator("input").fill(local(parties.gateway.port));
   await field(page, "Takeaway.submit").click();
-  await page.locator("[role=dialog].mdc-dialog--open").waitFor({ state: "detached" });
+  await dialog(page).waitFor({ state: "detached" });
 }
 
 let lastOrder = 0;
@@ -117,13 +119,10 @@ test("the relay: orders pass, also after cuts, restarts and silence; the next pe
   await expectOrdersPass();
   await status.getByText("Korvane: Healthy T-Connect: Healthy Takeaway: Healthy").waitFor();
 
-  await field(page, "logout").click();
-  await page.locator('[data-field-id="ConfirmLogoutDialog.accept"]').click();
-  await page.getByText("I have a code").click();
-  await page.getByLabel("Authentication code").fill("1002");
-  await page.keyboard.press("Enter");
+  await logOut(page);
+  await logInByCode(page, "1002");
   await page.locator("#main-content").waitFor();
-  await page.evaluate(() => (window.location.hash = "Settings"));
+  await go(page, "Settings");
   parties.relayService.received.length = 0;
   await connect(page);
   await expectOrdersPass();
@@ -149,10 +148,7 @@ test("live orders: each comes once and is confirmed at the portal, also when bac
 
   run("reachPortal", { on: false });
   await page.getByText("ReconnectWaiting").waitFor();
-  await page.evaluate(() => (window.location.hash = "IncomingOrderList"));
-  await page.locator("#main-content").getByText(placed()[0]!.customer.name!).first().click();
-  await page.getByRole("button", { name: "Accept" }).click();
-  await page.locator("[role=dialog].mdc-dialog--open").getByText("30 min.").first().click();
+  await acceptOrder(page, placed()[0]!.customer.name!);
   await expect.poll(() => placed()[0]!.confirmation?.status.tag).toBe("Accepted");
   await page.reload(); // the tokens are kept
   await page.locator("#main-content").waitFor();

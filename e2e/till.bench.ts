@@ -4,6 +4,7 @@ import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { largeMenu } from "../src/features/till/menu/tilesMenu.fixture.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
+import { go } from "./page.ts";
 
 let terminal: Terminal;
 let page: Page;
@@ -11,7 +12,7 @@ beforeAll(async () => {
   terminal = await openTerminal("/simulator");
   terminal.world.menus.set(sampleRestaurantId, largeMenu);
   page = await terminal.openAs("manager");
-  await page.evaluate(() => (window.location.hash = "CurrentOrders"));
+  await go(page, "CurrentOrders");
 }, 60_000);
 afterAll(() => terminal.close());
 

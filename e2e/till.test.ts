@@ -10,20 +10,16 @@ import { ring } from "../sim/subjects/phoneCalls.ts";
 import type { World } from "../sim/world.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { orderLines } from "../src/model/orders/orderInfo.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { withTerminals } from "./terminal.ts";
+import { byId, dialog, go, inputOf, touchPhone } from "./page.ts";
 
 const newOrder = `NewOrder?fulfillmentMethod=Takeaway&mRestaurantId=${sampleRestaurantId}`;
-const phone = { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true };
 
-const byId = (page: Page, id: string) => page.locator(`[data-field-id="${id}"]`);
 const accept = (page: Page) => byId(page, "NewOrder.accept");
-const dialog = (page: Page) => page.locator("[role=dialog].mdc-dialog--open");
 const tile = (page: Page, name: string) => page.locator(".tilesgrid__tile", { hasText: name }).last();
 /** In the tab that is shown. */
 const cart = (page: Page) => page.locator(".swipeable__view:not([inert]) .cart");
 const dishes = (page: Page) => cart(page).locator(".cart-line__name").allInnerTexts();
-const goTo = (page: Page, hash: string) => page.evaluate((to) => void (window.location.hash = to), hash);
 
 const linesOf = (order: OrderInfo): readonly string[] =>
   orderLines(order)
@@ -36,17 +32,6 @@ const ordersAfter = (world: World, count: number): readonly (readonly string[])[
     .slice(count)
     .filter(({ invalidation }) => !invalidation)
     .map(linesOf);
-
-async function withTerminal<T>(steps: (terminal: Terminal) => Promise<T>): Promise<T> {
-  const terminal = await openTerminal("/simulator");
-  try {
-    const result = await steps(terminal);
-    expect(terminal.errors).toEqual([]);
-    return result;
-  } finally {
-    await terminal.close();
-  }
-}
 
 async function keysTo(page: Page, key: string, target: Locator): Promise<void> {
   await target.first().waitFor();
@@ -71,8 +56,8 @@ test.each([
 ] as const)(
   "a call comes in while another order is half done: by %s alone it becomes one order, one ticket, on every terminal",
   (_, screen, use) =>
-    withTerminal(async ({ openAs, world }) => {
-      const kitchen = await startEscPosPrinter(world, "kitchen");
+    withTerminals(async ({ openAs, plugIn, world }) => {
+      plugIn(await startEscPosPrinter(world, "kitchen"));
       const manager = await openAs("manager", { ...screen, at: newOrder, prepare: (page) => page.clock.install() });
       const waiter = await openAs("waiter", { at: "CurrentOrders" });
       await use(manager, tile(manager, "Tiramisu"));
@@ -100,16 +85,15 @@ test.each([
       const tickets = () => world.paper.kitchen.filter(({ isCut, text }) => isCut && text.includes(`${placed.id}`));
       await expect.poll(() => tickets().length).toBe(1);
 
-      await goTo(manager, newOrder);
+      await go(manager, newOrder);
       await accept(manager).getByText("0,00 zł").waitFor();
       expect(tickets()).toHaveLength(1);
-      await kitchen.close();
     }),
 );
 
 test("on a phone an order is taken with a thumb", () =>
-  withTerminal(async ({ openAs, world }) => {
-    const page = await openAs("waiter", { ...phone, at: newOrder });
+  withTerminals(async ({ openAs, world }) => {
+    const page = await openAs("waiter", { ...touchPhone, at: newOrder });
     const before = world.orders.all().length;
     await tile(page, "Pizza").tap();
     await tile(page, "Margherita").tap();
@@ -128,12 +112,12 @@ test("on a phone an order is taken with a thumb", () =>
   }));
 
 test("a delivery is accepted straight from its address, while that is still looked up", () =>
-  withTerminal(async ({ openAs, world }) => {
+  withTerminals(async ({ openAs, world }) => {
     const page = await openAs("manager", { at: newOrder.replace("Takeaway", "Delivery") });
     await tile(page, "Tiramisu").click();
     await byId(page, "NewOrder.tab").getByText("Customer").click();
     const [{ address, phone: number }] = customers as [(typeof customers)[0] & {}];
-    const enter = (field: string, text: string) => byId(page, `NewOrder.${field}`).locator("input").fill(text);
+    const enter = (field: string, text: string) => inputOf(page, `NewOrder.${field}`).fill(text);
     await enter("customer.phone", number);
     await page.getByText("Cash payment").click();
     await enter("deliveryAddress.street", address.street);
@@ -142,14 +126,14 @@ test("a delivery is accepted straight from its address, while that is still look
     const before = world.orders.all().length;
     await accept(page).click();
     await page.locator(".order-progress [role=progressbar]").waitFor();
-    await dialog(page).getByText("45 min.").click();
+    await dialog(page).getByText("45 min.").first().click();
     await expect.poll(() => ordersAfter(world, before)).toEqual([["1 Tiramisu"]]);
     const { fulfillmentMethod } = world.orders.all().at(-1)!;
     expect(fulfillmentMethod).toMatchObject({ deliveryAddress: { coordinates: address.coordinates } });
   }));
 
 test("all dishes that can't be had in another way leave the cart together", () =>
-  withTerminal(async ({ openAs }) => {
+  withTerminals(async ({ openAs }) => {
     const page = await openAs("waiter", { at: newOrder.replace("Takeaway", "DineIn") });
     await tile(page, "Piwo").click();
     await cart(page).getByText("Piwo").click();
@@ -166,15 +150,15 @@ test("all dishes that can't be had in another way leave the cart together", () =
   }));
 
 test("a half-done order outlives everything but its end", () =>
-  withTerminal(async ({ openAs, world }) => {
+  withTerminals(async ({ openAs, world }) => {
     const page = await openAs("manager", { at: newOrder });
     await tile(page, "Tiramisu").click();
     await byId(page, "NewOrder.tab").getByText("Customer").click();
     const note = byId(page, "NewOrder.userNote").locator("textarea");
     await note.fill("bez cukru"); // and away, with the focus still in the field
-    await goTo(page, "CurrentOrders");
+    await go(page, "CurrentOrders");
     await page.locator(".order-row").first().waitFor();
-    await goTo(page, newOrder);
+    await go(page, newOrder);
     await expect.poll(() => note.inputValue()).toBe("bez cukru");
     await page.reload();
     await expect.poll(() => note.inputValue()).toBe("bez cukru");
@@ -193,14 +177,14 @@ test("a half-done order outlives everything but its end", () =>
     await byId(page, "NewOrder.tab").getByText("Customer").click();
     await page.locator("footer").getByText("Reject").click();
     await byId(page, "ClearOrderConfirmation.confirmClear").click();
-    await goTo(page, newOrder);
+    await go(page, newOrder);
     await accept(page).getByText("0,00 zł").waitFor();
     expect(await note.inputValue()).toBe("");
   }));
 
 /** Takes an order while the rule holds, and gives what has been ordered by then. `wait` follows the touch that places it. */
 const orderedUnder = (rule: Partial<Rule>, wait?: (page: Page, world: World) => Promise<void>) =>
-  withTerminal(async ({ openAs, world }) => {
+  withTerminals(async ({ openAs, world }) => {
     const page = await openAs("manager", { at: newOrder });
     await tile(page, "Tiramisu").click();
     const before = world.orders.all().length;
@@ -209,7 +193,7 @@ const orderedUnder = (rule: Partial<Rule>, wait?: (page: Page, world: World) => 
     await wait?.(page, world);
     await page.getByRole("heading", { name: "Order", exact: true }).waitFor();
     await expect.poll(() => ordersAfter(world, before).length).toBe(1); // the browser may have sent it twice
-    await goTo(page, newOrder);
+    await go(page, newOrder);
     await accept(page).getByText("0,00 zł").waitFor();
     return ordersAfter(world, before);
   });

@@ -19,7 +19,7 @@ function ownLicenseText(folder: string): string {
 }
 
 /** A document with the licences of all packages that the program uses; those with the same text share it. */
-export function licensesDocument(root: string): string {
+function licensesDocument(root: string): string {
   const { packages } = readJson<LockFile>(join(root, "package-lock.json"));
   const used = Object.entries(packages)
     .map(([path, { dev = false, license = "" }]) => ({ path, dev, license, folder: join(root, path) }))

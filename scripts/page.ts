@@ -15,7 +15,7 @@ const commit = (): string => {
 
 const [, date = "", hour, minute, second] = /^(.*)T(\d\d):(\d\d):(\d\d)/.exec(new Date().toISOString())!;
 /** What `src/device/pageConfig.ts` is told. `PLATFORM=Android SECURITY_POLICY=play npm run build` builds for a store. */
-export const build = {
+const build = {
   platform: process.env["PLATFORM"] ?? "Web",
   securityPolicy: process.env["SECURITY_POLICY"] ?? "unrestricted",
   appVersion: `${date.replaceAll("-", "")}${hour}${minute}${second}`,
@@ -40,7 +40,7 @@ const printoutSheet = `'sha256-${createHash("sha256").update(pageStyle).digest("
  * Lets the page reach its own origin and the services of this deployment, nothing else. Only the development server and a
  * survey write sheets of their own into the page.
  */
-export function contentSecurityPolicy({ furtherOrigins: further, ...d }: Deployment, isDevelopment: boolean): string {
+function contentSecurityPolicy({ furtherOrigins: further, ...d }: Deployment, isDevelopment: boolean): string {
   const sdk = d.firebase ? sdkOrigins : { connect: [], script: [] };
   const scripts = origins(d.analyticsScriptUrl, d.sessionRecorderScriptUrl, d.surveyScriptUrl);
   const images = [...origins(d.defaultImagePrefix, d.makerSiteUrl), ...further.image];

@@ -4,7 +4,7 @@ import type { World } from "./world.ts";
 
 type Option = readonly [value: string | number, label: string];
 /** How a field of a command shows in its form. */
-export type Input =
+type Input =
   | { readonly kind: "text" | "number" | "json"; readonly value: string }
   | { readonly kind: "switch"; readonly value: boolean }
   | { readonly kind: "choice"; readonly blank: string; readonly options: (world: World) => readonly Option[] };

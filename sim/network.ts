@@ -2,7 +2,7 @@ import { connect, createServer } from "node:net";
 import type { AddressInfo, Socket } from "node:net";
 
 /** How new connections fare: "mute" ones get the first answer and nothing after it, as if the way had changed. */
-export type Condition = "good" | "refusing" | "silent" | "mute";
+type Condition = "good" | "refusing" | "silent" | "mute";
 
 /** For tests: the way from a terminal to a server, which can break. */
 export async function openNetwork(serverUrl: string) {

@@ -2,7 +2,7 @@ import { isObject } from "../src/core/schema.ts";
 import type { Json } from "../src/core/schema.ts";
 
 /** "unreachable" breaks the connection before, "answerLost" after the call took effect; else an HTTP status or RPC error. */
-export type Fault = "unreachable" | "answerLost" | number | { readonly code: number; readonly message: string };
+type Fault = "unreachable" | "answerLost" | number | { readonly code: number; readonly message: string };
 
 /** Makes calls of the backend, or the updates of a live query, late or fail. */
 export interface Rule {

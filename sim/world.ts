@@ -58,7 +58,7 @@ export interface Notice {
 }
 
 /** What a coupon's code is good for. */
-export interface Coupon {
+interface Coupon {
   readonly restaurantId: RestaurantId;
   readonly promotionId: PromotionId;
 }
@@ -83,7 +83,7 @@ export interface Message {
   readonly text: string;
 }
 
-export interface QueuedPrintJob extends ScheduledPrintJob {
+interface QueuedPrintJob extends ScheduledPrintJob {
   readonly printerId: PrinterId;
 }
 

@@ -42,7 +42,7 @@ export interface HostState {
   readonly liveOrders: readonly { readonly id: number; readonly restaurantId: RestaurantId }[];
   readonly isPortalReachable: boolean;
 }
-export interface SystemPrinter {
+interface SystemPrinter {
   readonly displayName: string;
   readonly name: string;
 }

@@ -2,15 +2,18 @@ import { delay, hostTimer } from "../../src/core/timer.ts";
 import { string as textSchema } from "../../src/core/schema.ts";
 import { text } from "../../src/fennic/dom/builder.ts";
 import { withClass } from "../../src/fennic/dom/props.ts";
-import { constDyn } from "../../src/fennic/dynamic.ts";
+import { newRef } from "../../src/fennic/ref.ts";
 import { mdcTextButton } from "../../src/ui/buttons.ts";
 import { dialogContent, dialogSurface, dialogTitle, makeSimpleDialog } from "../../src/ui/dialog.ts";
 import { paragraph } from "../../src/ui/elements.ts";
+import { formDialog } from "../../src/ui/formDialog.ts";
 import { showMapDialog } from "../../src/ui/mapDialog.ts";
-import { confirmDialog, messageBox, simpleMessage } from "../../src/ui/messageBox.ts";
+import { askBefore, messageBox, simpleMessage } from "../../src/ui/messageBox.ts";
 import { pinEditionDialog } from "../../src/ui/pinEditionDialog.ts";
 import { pinEntryDialog } from "../../src/ui/pinEntryDialog.ts";
-import { selectDialog } from "../../src/ui/selectDialog.ts";
+import { valueDialog } from "../../src/ui/selectDialog.ts";
+import { textInput } from "../../src/form/fieldOperations.ts";
+import { mdcTextField } from "../../src/form/mdcTextField.ts";
 import type { Demos } from "./page.ts";
 
 const opener = (make: () => () => void) => (): void =>
@@ -20,12 +23,16 @@ const labels = { header: "Remove the order?", accept: "Remove", cancel: "Keep", 
 let pin = 7;
 
 export const demos: Demos = {
-  "Yes or no": opener(() => makeSimpleDialog((close) => confirmDialog(labels, { accept: close, cancel: close }))),
-  "Yes or no, with more to read": opener(() =>
-    makeSimpleDialog((close) =>
-      confirmDialog({ ...labels, content: "This can't be undone." }, { accept: close, cancel: close }),
-    ),
-  ),
+  "Yes or no": opener(() => askBefore(() => {}, labels)),
+  "Yes or no, with more to read": opener(() => askBefore(() => {}, { ...labels, content: "This can't be undone." })),
+  "A form": opener(() => {
+    const name = newRef("Kitchen");
+    return makeSimpleDialog((close) =>
+      formDialog({ title: "Printer", submit: close, close, testId: "Kit" }, () =>
+        mdcTextField({ field: textInput(name), label: "Name" }),
+      ),
+    );
+  }),
   Message: opener(() => {
     const show = messageBox();
     const again = {
@@ -50,26 +57,19 @@ export const demos: Demos = {
     ),
   ),
   "One of a list": opener(() =>
-    makeSimpleDialog((closeDialog) =>
-      selectDialog({
-        keys: textSchema,
-        options: constDyn([
-          "Today",
-          "Last 12 hours",
-          "Only unfinished",
-          "Everything since the restaurant opened its doors for the first time",
-        ]),
-        initialValue: "Today",
-        display: (value) => value,
-        isValid: (value) => value !== "Only unfinished",
-        selected: closeDialog,
-        closeDialog,
-        title: "Finished deliveries",
-        description: () => paragraph(() => text("Which ones should the list show?")),
-        confirm: "Change",
-        testId: "Kit.filter",
-      }),
-    ),
+    valueDialog({
+      value: newRef("Today"),
+      keys: textSchema,
+      options: () => [
+        "Today",
+        "Last 12 hours",
+        "Only unfinished",
+        "Everything since the restaurant opened its doors for the first time",
+      ],
+      display: (value) => value,
+      title: "Finished deliveries",
+      testId: "Kit.filter",
+    }),
   ),
   "PIN of a colleague": opener(() => {
     const ask = pinEntryDialog();

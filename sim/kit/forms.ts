@@ -37,7 +37,7 @@ import { mdcIndeterminateProgress, mdcProgressBar } from "../../src/form/mdcProg
 import { mdcRadioGroupField, mdcRadioList } from "../../src/form/mdcRadio.ts";
 import { mdcDateSelect, mdcSelectField } from "../../src/form/mdcSelect.ts";
 import { mdcChipTabs, mdcChoiceChips, mdcTabBarField } from "../../src/form/mdcTabs.ts";
-import { mdcTextArea, mdcTextField, requiredSignClass } from "../../src/form/mdcTextField.ts";
+import { groupTextField, mdcTextArea, mdcTextField, requiredSignClass } from "../../src/form/mdcTextField.ts";
 import { newTextEntry } from "../../src/form/textEntry.ts";
 import { recordForm } from "../../src/form/recordForm.ts";
 import { fieldTextCodecInt } from "../../src/form/textCodec.ts";
@@ -97,21 +97,15 @@ function bookingDemo(): void {
     formSection(() => {
       sectionHeadline(() => text("Guest"));
       formGroup(() => {
-        formGroupField(() => mdcTextField({ field: textInput(form.guest), label: "Name", props: [requiredSignClass] }));
-        formGroupField(() => mdcTextField({ field: textInput(form.phone), label: "Telephone" }));
-        formGroupField(() => mdcTextField({ field: textInput(form.mail), label: "E-mail" }));
+        groupTextField({ field: textInput(form.guest), label: "Name", props: [requiredSignClass] });
+        groupTextField({ field: textInput(form.phone), label: "Telephone" });
+        groupTextField({ field: textInput(form.mail), label: "E-mail" });
       });
     });
     formSection(() => {
       sectionHeadline(() => text("Table"));
       formGroup(() => {
-        formGroupField(() =>
-          mdcTextField({
-            field: textInput(form.seats, fieldTextCodecInt),
-            label: "Seats",
-            inputProps: [attr("inputmode", "numeric")],
-          }),
-        );
+        groupTextField({ field: textInput(form.seats, fieldTextCodecInt), label: "Seats", inputMode: "numeric" });
         formGroupField(() => mdcSelectField({ field: selectLike(form.zone, optional(Zone)), label: "Zone" }));
         formGroupField(() => mdcDateSelect({ field: day, label: "Day", valid: isWithoutErrors(day) }));
       });

@@ -1,16 +1,19 @@
 import { string as textSchema } from "../../src/core/schema.ts";
+import { delay, hostTimer } from "../../src/core/timer.ts";
 import { el, text } from "../../src/fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../src/fennic/dom/dynWidget.ts";
 import { attr, dynClassUnless, onDomEvent, withClass } from "../../src/fennic/dom/props.ts";
 import { newChoiceRef } from "../../src/fennic/choiceRef.ts";
 import { constDyn } from "../../src/fennic/dynamic.ts";
 import { newRef } from "../../src/fennic/ref.ts";
-import { mdcTabBarRadio } from "../../src/form/mdcTabs.ts";
 import { scrollable } from "../../src/ui/attributes.ts";
 import { listItem, loadingIndicator, mdcList, section } from "../../src/ui/elements.ts";
-import { alwaysTrue, filler, fixedFooter } from "../../src/ui/fixedFooter.ts";
+import { alwaysTrue } from "../../src/ui/fixedFooter.ts";
+import { pageTabs } from "../../src/ui/pageTabs.ts";
+import { saveFooter } from "../../src/ui/saveFooter.ts";
 import { moveArrayItem, sortableList } from "../../src/ui/sortableList.ts";
 import { swipeableView } from "../../src/ui/swipeableView.ts";
+import { newCall } from "../../src/fennic/call.ts";
 import type { Demos } from "./page.ts";
 
 const page = (name: string, colour: string) => ({
@@ -39,8 +42,6 @@ export const demos: Demos = {
         mdcList(
           [
             sortableList({
-              animation: 150,
-              dragClass: "list__item--sortable-drag",
               onEnd: (move) => names.modify((before) => moveArrayItem(move.oldIndex, move.newIndex, before)),
             }),
           ],
@@ -51,7 +52,7 @@ export const demos: Demos = {
   },
   "Tabs of a page, which stay in sight": () => {
     const side = newChoiceRef(textSchema, constDyn(["Shown", "Removed"]), "Shown");
-    mdcTabBarRadio({ field: side, keys: textSchema, display: text, modifiers: [withClass("page-tabs")] });
+    pageTabs(side, textSchema, (name) => name);
   },
   "A box whose scrollbar shows only under the mouse": () => {
     const isOver = newRef(false);
@@ -65,9 +66,12 @@ export const demos: Demos = {
     );
   },
   Loading: () => loadingIndicator("Loading orders"),
-  "Footer (at the lower edge)": () =>
-    fixedFooter(alwaysTrue, "SpaceBetween", () => {
-      filler();
-      el("button", [withClass("mdc-button mdc-button--raised")], () => text("Save"));
-    }),
+  "Footer of a page that edits something (at the lower edge)": () => {
+    const store = async (signal: AbortSignal) => {
+      await delay(hostTimer, 800, signal);
+      return { ok: false, error: "The kitchen's printer is gone" } as const;
+    };
+    const save = newCall((_: void, signal) => store(signal), { tell: (error) => console.log(error) });
+    saveFooter({ cancel() {}, save, canSave: alwaysTrue });
+  },
 };

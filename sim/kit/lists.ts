@@ -19,6 +19,7 @@ import {
   mdcList,
   mdcListDiv,
   section,
+  listColMain,
 } from "../../src/ui/elements.ts";
 import { icon } from "../../src/ui/icon.ts";
 import { iconChevronRight, iconDelete, iconShoppingBag } from "../../src/ui/icons.ts";
@@ -28,11 +29,10 @@ import { expandButton, insideRow } from "../../src/ui/rowButtons.ts";
 import type { Demos } from "./page.ts";
 
 const order = "Anna Kowalska, Długa 15/3, 31-147 Kraków (Stare Miasto), second entrance behind the yard";
-const main = withClass("list__col--main");
 
 function columns(): void {
   listCol(() => avatar("AK", "Anna Kowalska"));
-  listCol([main], () => {
+  listColMain(() => {
     listItemText(() => text(order));
     listItemSecondaryText(() => text("3x Margherita, Tiramisu"));
   });
@@ -41,14 +41,14 @@ function columns(): void {
 
 function rows(): void {
   listRow([withClass("list__row--header")], () => {
-    listCol([main], () => text("1204"));
+    listColMain(() => text("1204"));
     listCol(() => text("86,00 zł"));
   });
   listRow(() => {
-    listCol([main], () => text(order));
+    listColMain(() => text(order));
     listCol([withClass("list__col--supporting list__col--supporting--text-align-right")], () => text("in 25 minutes"));
   });
-  listRow([withClass("list__row--footer")], () => listCol([main], () => text("Paid by card")));
+  listRow([withClass("list__row--footer")], () => listColMain(() => text("Paid by card")));
 }
 
 export const demos: Demos = {
@@ -83,7 +83,7 @@ export const demos: Demos = {
         ["Order number", "Customer's notes"].forEach((name) =>
           listItemLink(routeLink("Help"), () => {
             el("span", [withClass("list__drag-handle")], () => text(".. .. .. .."));
-            listCol([main], () => text(name));
+            listColMain(() => text(name));
             iconButton(
               insideRow(() => {}),
               { icon: iconDelete, name: "Delete" },

@@ -19,6 +19,8 @@ import {
   toolbarMenuItem,
   toolbarMenuToggle,
 } from "../../src/ui/toolbarMenu.ts";
+import { windowAtLeast } from "../../src/ui/windowSize.ts";
+import { actionToolbar } from "../../src/ui/actionMenu.ts";
 import type { Demos } from "./page.ts";
 
 const nothing = (): void => {};
@@ -45,6 +47,14 @@ const call: RestaurantPhoneCall = {
 const alert = { icon: "\ue002", dismiss: nothing, mAction: { name: "Read more", onClick: nothing } };
 const sorting = newRef("alphabetic");
 const timer = newRef(true);
+
+const action = {
+  label: "generic.print",
+  icon: iconPrint,
+  analyticsId: "kit_print",
+  isAvailable: constDyn(true),
+  run: nothing,
+} as const;
 
 function actions(): void {
   toolbarLabelledButton({ label: "Print", icon: iconPrint, testId: "Kit.print", action: nothing });
@@ -79,6 +89,14 @@ export const demos: Demos = {
       }
       moreMenu("Kit.furtherActions", () => toolbarMenuItem({ testId: "Kit.split", label: "Split", action: nothing }));
     },
+  }),
+  "Actions from a table": toolbar({
+    title: constDyn("Delivery P7"),
+    extraButtons: () =>
+      actionToolbar({ menuId: "Kit.actions", isTablet: windowAtLeast(768), logAnalytics: nothing }, [
+        [{ ...action, testId: "Kit.first", place: "WideToolbar" }],
+        [{ ...action, testId: "Kit.second" }],
+      ]),
   }),
   "New online orders": withBanner({
     incomingOrdersNotification: constDyn(true),

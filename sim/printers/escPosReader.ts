@@ -8,7 +8,7 @@ export interface Run {
   /** What no printer of this kind understands: shown in red. */
   readonly isFault: boolean;
 }
-export type Alignment = "left" | "center" | "right";
+type Alignment = "left" | "center" | "right";
 export type Piece =
   | { readonly tag: "Line"; readonly alignment: Alignment; readonly runs: readonly Run[] }
   | { readonly tag: "QrCode"; readonly alignment: Alignment; readonly text: string };

@@ -1,5 +1,5 @@
 import { readJsonText, renderForeignError, writeJsonText } from "../../src/core/jsonText.ts";
-import { additiveNegate, additiveSum, moneyFromHundredths, scaleMoney } from "../../src/core/money.ts";
+import { additiveNegate, additiveSum, scaleMoney, noMoney } from "../../src/core/money.ts";
 import type { Schema } from "../../src/core/schema.ts";
 import {
   answerWith,
@@ -37,11 +37,9 @@ interface Register {
   readonly device: HttpDevice;
 }
 
-const nothing = moneyFromHundredths(0);
-
 const receiptOf = (payload: PrintReceiptRequestPayload): PaperReceipt => ({
   lines: payload.transactionPositions.map((position) => {
-    const { discountType, discountValue = nothing, quantity, priceGross } = position;
+    const { discountType, discountValue = noMoney, quantity, priceGross } = position;
     const value = discountType === "SURCHARGE" ? additiveNegate(discountValue) : discountValue;
     return {
       name: position.productName,
@@ -106,7 +104,7 @@ function print(register: Register, request: HttpRequest): string {
   const payload = payloadOf(register, printOperation, request);
   const receipt = receiptOf(payload);
   if (receipt.lines.some(({ total, discount }) => discount !== undefined && discount.value >= total)) {
-    throw new HttpRefusal(400, "A discount leaves nothing of its position");
+    throw new HttpRefusal(400, "A discount leaves noMoney of its position");
   }
   const paid = additiveSum(receipt.payments.map(({ amount }) => amount));
   if (receiptSum(receipt) !== receipt.total || paid !== receipt.total) {

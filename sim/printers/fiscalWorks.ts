@@ -1,4 +1,4 @@
-import { add, additiveSum, moneyFromHundredths, scaleMoney, sub } from "../../src/core/money.ts";
+import { add, additiveSum, scaleMoney, sub, noMoney } from "../../src/core/money.ts";
 import type { Money } from "../../src/core/money.ts";
 import type { World } from "../world.ts";
 import type {
@@ -12,12 +12,11 @@ import type {
 import { vatLetters } from "./fiscalMemory.ts";
 import { putOnPaper, refreshPaper } from "./paper.ts";
 
-const nothing = moneyFromHundredths(0);
 const emptyReceipt: PaperReceipt = {
   lines: [],
   discounts: [],
   payments: [],
-  total: nothing,
+  total: noMoney,
   vatId: undefined,
   footer: [],
 };
@@ -28,7 +27,7 @@ export const isLineRight = ({ quantity, price, total }: PaperLine): boolean => t
 
 /** What the receipt comes to by its lines and discounts. */
 export const receiptSum = ({ lines, discounts }: PaperReceipt): Money =>
-  sub(additiveSum(lines.map(({ total, discount }) => sub(total, discount?.value ?? nothing))), sumOf(discounts));
+  sub(additiveSum(lines.map(({ total, discount }) => sub(total, discount?.value ?? noMoney))), sumOf(discounts));
 
 /** What the receipt comes to in each VAT class; its own discounts count in each by its share. */
 export function vatSums(receipt: PaperReceipt): VatSums {
@@ -85,7 +84,7 @@ export class FiscalWorks {
     const { receipts, sums: before } = memory.sold;
     const all = vatLetters.flatMap((vat) => {
       const [old, more] = [before[vat], sums[vat]];
-      return old === undefined && more === undefined ? [] : [[vat, add(old ?? nothing, more ?? nothing)] as const];
+      return old === undefined && more === undefined ? [] : [[vat, add(old ?? noMoney, more ?? noMoney)] as const];
     });
     memory.sold = { receipts: receipts + 1, sums: Object.fromEntries(all) };
     memory.lastNumber += 1;

@@ -3,7 +3,7 @@ import type { AddressInfo, Server, Socket } from "node:net";
 import { Device } from "./device.ts";
 
 /** What a device does with the bytes of one connection. */
-export interface Receiver {
+interface Receiver {
   readonly receive: (bytes: Uint8Array) => void;
   /** The connection has ended, perhaps in the middle of something. */
   readonly end: () => void;

@@ -95,7 +95,7 @@ function creating<R>(caller: Caller, change: (world: World) => R): Answer<{ resu
     return { ok: false, error: [{ message: error.message, path: [] }] };
   }
 }
-function changing(caller: Caller, change: (world: World) => void): Answer<StateUpdate> {
+export function changing(caller: Caller, change: (world: World) => void): Answer<StateUpdate> {
   const answer = creating(caller, change);
   return answer.ok ? { ok: true, value: answer.value.stateUpdate } : answer;
 }

@@ -1,6 +1,6 @@
 import { services } from "../../src/backend/methods.ts";
 import { dayOf } from "../../src/core/day.ts";
-import { add, additiveSum, moneyFromHundredths, scaleMoney, sub } from "../../src/core/money.ts";
+import { add, additiveSum, scaleMoney, sub, noMoney } from "../../src/core/money.ts";
 import type { Money } from "../../src/core/money.ts";
 import type { Result } from "../../src/core/result.ts";
 import {
@@ -117,7 +117,6 @@ function withVat(rate: VatRate, gross: Money): MoneyWithVat {
   const net = scaleMoney(100 / (100 + percentages[rate]), gross);
   return { gross, net, vat: sub(gross, net) };
 }
-const nothing = moneyFromHundredths(0);
 
 /** The order's own discounts are shared among the VAT classes by what these come to. */
 function itemsWithVat({ discountItems, items: { items } }: CreateInvoiceRequest): ItemsWithVAT {
@@ -127,7 +126,7 @@ function itemsWithVat({ discountItems, items: { items } }: CreateInvoiceRequest)
   });
   const lines = [first!, ...others] as const;
   const byRate = new Map<VatRate, Money>();
-  for (const [, [rate, { gross }]] of lines) byRate.set(rate, add(byRate.get(rate) ?? nothing, gross));
+  for (const [, [rate, { gross }]] of lines) byRate.set(rate, add(byRate.get(rate) ?? noMoney, gross));
   const whole = additiveSum(byRate.values());
   const discounts = discountItems.items.map(({ name, value }) => {
     let left = value;
@@ -170,7 +169,7 @@ function documentOf({ buyer, issuer, items, currency, ...invoice }: Unprinted): 
       ),
       ...separatorLine,
       ...items.items.flatMap(([name, [, { gross }]]) => pair(name, gross)),
-      ...items.discounts.flatMap(([[name, value]]) => pair(name, sub(nothing, value))),
+      ...items.discounts.flatMap(([[name, value]]) => pair(name, sub(noMoney, value))),
       ...separatorLine,
       ...items.vatRateSums.flatMap(([rate, { vat }]) => pair(`VAT ${rate.slice(-1)} ${percentages[rate]}%`, vat)),
       ...pair("Razem", items.total.gross),

@@ -17,16 +17,9 @@ import { cancelDelivery, changeJob, deliverOrder, deliveryPaymentOf, jobsOfOrder
 import type { Caller, Subject } from "../subject.ts";
 import { requirePin, RpcRefusal } from "../subject.ts";
 import type { StaffMember, World } from "../world.ts";
+import { changing } from "./deliveries.ts";
 
 const threeDays = 3 * 86_400_000;
-const noDeliveryChange = {
-  complete: undefined,
-  deliveryJobInfos: [],
-  driverLocations: [],
-  drivers: [],
-  timestamp: undefined,
-  trips: [],
-};
 
 const maySee = ({ restaurantIds }: StaffMember, order: OrderInfo): boolean =>
   restaurantIds.includes(order.restaurantId);
@@ -188,11 +181,12 @@ export const orders: Subject = {
     },
     changeOrderPaymentMethod(request, caller) {
       const { paymentMethod, splitPaymentInfo } = request;
-      const order = changeOrder(caller.world, orderOf(caller, request).id, { paymentMethod, splitPaymentInfo });
-      for (const { id } of jobsOfOrder(caller.world, order)) {
-        changeJob(caller.world, id, { paymentMethod: deliveryPaymentOf(order) });
-      }
-      return { ok: true, value: noDeliveryChange };
+      const { id } = orderOf(caller, request);
+      return changing(caller, (world) => {
+        const order = changeOrder(world, id, { paymentMethod, splitPaymentInfo });
+        const change = { paymentMethod: deliveryPaymentOf(order) };
+        for (const job of jobsOfOrder(world, order)) changeJob(world, job.id, change);
+      });
     },
     updateOrderItemsLifecycleRequest({ changes }, caller) {
       for (const { orderId, itemInfoIds, itemLifecycle } of changes) {

@@ -3,7 +3,7 @@ import { leaveTerminal, newToken } from "../tokens.ts";
 import { report, staffInfoOf } from "../world.ts";
 
 /** Numbers that two people have, and that are no numbers. */
-export const [ambiguousPhone, invalidPhone] = ["500100198", "500100199"];
+const [ambiguousPhone, invalidPhone] = ["500100198", "500100199"];
 
 const lastDigits = (phone: string): string => phone.replace(/\D/g, "").slice(-9);
 

@@ -18,7 +18,7 @@ const keepingError = ["getStaffInfo", "invalidateOrder", "placePhoneOrder", "arc
 type KeepsError = (typeof keepingError)[number];
 
 type Operation<M, E> = (request: Request<M>, signal: AbortSignal) => Promise<Result<Answer<M>, E>>;
-export type Operations = {
+type Operations = {
   readonly [M in keyof Methods]: Operation<Methods[M], M extends KeepsError ? JsonRpcCallError : string>;
 };
 export type UnauthBackend = { readonly [M in keyof UnauthMethods]: Operation<UnauthMethods[M], string> };

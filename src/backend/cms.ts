@@ -5,14 +5,14 @@ import type { Schema } from "../core/schema.ts";
 import { exchange } from "./http.ts";
 import type { Fetch } from "./http.ts";
 
-export interface CmsConfig {
+interface CmsConfig {
   /** The code by which the server knows the language. */
   readonly locale: string;
   /** Without a slash at the end. */
   readonly url: string;
 }
 
-export type FilterOperator =
+type FilterOperator =
   | `$${"eq" | "eqi" | "ne" | "nei" | "in" | "notIn" | "lt" | "lte" | "gt" | "gte" | "between"}`
   | `$${"contains" | "notContains" | "containsi" | "notContainsi" | "startsWith" | "endsWith"}`
   | `$${"null" | "and" | "or" | "not"}`;
@@ -39,7 +39,7 @@ function filterQuery(filter: Filter): string {
   }
 }
 /** Nothing is encoded: fields and values must need none. */
-export const filtersQuery = (filters: readonly Filter[]): string =>
+const filtersQuery = (filters: readonly Filter[]): string =>
   filters.map((filter) => `&${filterQuery(filter)}`).join("");
 
 interface CollectionRequest<T> {

@@ -9,8 +9,8 @@ import type { Method } from "./methods.ts";
 
 const rpcError = record({ code: int, message: string });
 /** What the backend answers in place of a result. */
-export interface RPCError extends TypeOf<typeof rpcError> {}
-export const RPCError: Schema<RPCError> = rpcError;
+interface RPCError extends TypeOf<typeof rpcError> {}
+const RPCError: Schema<RPCError> = rpcError;
 
 export type JsonRpcCallError =
   /** The HTTP status, when it isn't 200. */

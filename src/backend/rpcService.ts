@@ -17,7 +17,7 @@ interface ServiceEndpoint {
 
 type Kind<Tag extends string> = { readonly tag: Tag; readonly contents: string };
 /** What can go wrong with every such call, and with this one. */
-export type RpcServiceError<E extends ErrorDetails = {}> =
+type RpcServiceError<E extends ErrorDetails = {}> =
   | Kind<"NetworkError" | "DecodingError" | "Unauthorized" | "GenericError" | "UnknownError">
   | OneOf<E>;
 
@@ -49,7 +49,7 @@ const errorResponse = record({ details: json, error: string, message: optional(s
 const messageAlone = record({ message: string });
 
 /** The error that a refused call's body names: one of its own, else its message, else the whole body. */
-export function decodeRpcErrorBody<E extends ErrorDetails>(errors: E, body: string): RpcServiceError<E> {
+function decodeRpcErrorBody<E extends ErrorDetails>(errors: E, body: string): RpcServiceError<E> {
   const named = decodeJsonTextMaybe(errorResponse, body);
   const own = named && decodeWithTag(errors, named.error, named.details);
   if (own?.ok) return own.value;

@@ -1,7 +1,7 @@
 import { reportUncaught } from "./uncaught.ts";
 
 /** What surrounds the code that is building something: where nodes go and what must be released with it. */
-export interface BuildEnvironment {
+interface BuildEnvironment {
   readonly cleanups: (() => void)[];
   readonly parent?: Node;
 }

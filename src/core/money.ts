@@ -9,9 +9,11 @@ export const moneyToHundredths = (amount: Money): number => amount;
 export const moneyToNumber = (amount: Money): number => amount / 100;
 
 function clamped(hundredths: number): Money {
-  if (!Number.isFinite(hundredths)) return moneyFromHundredths(0);
+  if (!Number.isFinite(hundredths)) return noMoney;
   return moneyFromHundredths(Math.min(Math.max(hundredths, -2147483648), 2147483647));
 }
+
+export const noMoney = moneyFromHundredths(0);
 
 /** Rounds half to even. */
 export function moneyFromNumber(value: number): Money {
@@ -45,7 +47,7 @@ export const scale = (factor: number, amount: Money): Money => moneyFromHundredt
 export const additiveNegate = (amount: Money): Money => moneyFromHundredths(0 - amount);
 export const additiveAbs = (amount: Money): Money => (amount < 0 ? additiveNegate(amount) : amount);
 export const additiveSum = (amounts: Iterable<Money>): Money => {
-  let sum = moneyFromHundredths(0);
+  let sum = noMoney;
   for (const amount of amounts) sum = add(sum, amount);
   return sum;
 };

@@ -48,7 +48,7 @@ export const multiSetRemoveAll = <T extends Element>(element: T, set: MultiSet<T
 /** The number of occurrences; `set.size` is that of distinct elements. */
 export const multiSetSize = (set: ReadonlyMap<unknown, number>): number =>
   [...set.values()].reduce((sum, count) => sum + count, 0);
-export const multiSetOccurrences = <T extends Element>(set: MultiSet<T>): readonly Occurrence<T>[] =>
+const multiSetOccurrences = <T extends Element>(set: MultiSet<T>): readonly Occurrence<T>[] =>
   sortedEntries<T, number>(ascending, set);
 export const multiSetDistinct = <T extends Element>(set: MultiSet<T>): readonly T[] =>
   multiSetOccurrences(set).map(([element]) => element);
@@ -88,7 +88,7 @@ export function multiSet<T extends Element>(element: Schema<T>): Schema<MultiSet
 export type OrderedMultiSet<T extends Element> = readonly Occurrence<T>[];
 
 /** As `multiSetAlter`; a new element goes to the end, one that was there keeps its place. */
-export function orderedMultiSetAlter<T extends Element>(
+function orderedMultiSetAlter<T extends Element>(
   f: (count: number) => number,
   element: T,
   set: OrderedMultiSet<T>,

@@ -2,7 +2,7 @@ import { debugLog } from "./log.ts";
 import { reportUncaught } from "./task.ts";
 import type { Timer } from "./timer.ts";
 
-export interface ScheduleOptions<C> {
+interface ScheduleOptions<C> {
   readonly name: string;
   readonly timer: Timer;
   /** Milliseconds from the end of a run to the start of the next. */

@@ -223,7 +223,7 @@ type Case<Tag, S> = S extends readonly []
             : never;
       };
 type Cases<C> = { [Name in keyof C]: Case<Name, C[Name]> };
-export interface SumSchema<C> extends Schema<Cases<C>[keyof C]> {
+interface SumSchema<C> extends Schema<Cases<C>[keyof C]> {
   readonly Constructors: C; // for the type checker only
 }
 /** The union of the constructors; unlike TypeOf it lets `type Payment = SumOf<typeof payment>` show as Payment. */

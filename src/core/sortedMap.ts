@@ -90,7 +90,7 @@ function mapOf<K, V>(key: Schema<K>, value: Schema<V>) {
 }
 
 /** A key that becomes the name of a JSON property. `parse` throws a DecodeError. */
-export interface MapKey<K> extends Schema<K> {
+interface MapKey<K> extends Schema<K> {
   readonly print: (key: K) => string;
   readonly parse: (name: string) => K;
 }

@@ -14,7 +14,7 @@ export interface PhoneBridge {
   readonly exitApp: () => void;
 }
 
-export interface DeviceInformation {
+interface DeviceInformation {
   readonly manufacturer: string;
   readonly model: string;
   readonly serial: string;
@@ -38,7 +38,7 @@ export interface BackgroundMode {
   readonly moveToBackground: () => void;
   readonly disableWebViewOptimizations: () => void;
 }
-export interface PhoneAnalytics {
+interface PhoneAnalytics {
   readonly setUserId: (id: string) => void;
   readonly logEvent: (name: string, parameters: JsonObject) => void;
 }
@@ -60,7 +60,7 @@ export interface BackgroundGeolocation {
   readonly stop: () => void;
   readonly on: (event: "abort_requested", handler: () => void) => void;
 }
-export interface NativeStorage {
+interface NativeStorage {
   readonly clear: (success: () => void, failure: Answer<unknown>) => void;
   readonly setItem: (key: string, json: string, success: () => void, failure: Answer<unknown>) => void;
 }
@@ -172,7 +172,7 @@ export interface PlatformSocket {
   shutdownWrite(success?: () => void, failure?: Answer<unknown>): void;
   close(success?: () => void, failure?: Answer<unknown>): void;
 }
-export interface PlatformSocketConstructor {
+interface PlatformSocketConstructor {
   new (): PlatformSocket;
 }
 
@@ -220,7 +220,7 @@ export interface LiveOrdersListener {
 }
 
 /** What a host places in the page's global scope; each is there only in its own host. */
-export interface HostGlobals {
+interface HostGlobals {
   phoneBridge?: PhoneBridge;
   phonePlugins?: PhonePlugins;
   pluginRegistry?: PluginRegistry;

@@ -1,12 +1,12 @@
 import { hostGlobals } from "./hostGlobals.ts";
 import { callNative, vekNative } from "./nativePlugin.ts";
 
-export type VibrationMode =
+type VibrationMode =
   | { readonly tag: "NoVibration" }
   /** Buzzes at once, and once more after the delay in milliseconds. */
   | { readonly tag: "RepeatWithDelay"; readonly delay: number }
   | { readonly tag: "VibrateImmediately" };
-export interface Sound {
+interface Sound {
   readonly soundName: string;
   readonly isLooped: boolean;
   readonly vibration: VibrationMode;

@@ -18,7 +18,7 @@ export interface ReceiveBuffer {
   wake: () => void;
 }
 
-export type SocketState = "Closed" | "Opening" | "Opened" | "Closing";
+type SocketState = "Closed" | "Opening" | "Opened" | "Closing";
 const socketStates: readonly SocketState[] = ["Closed", "Opening", "Opened", "Closing"];
 
 function socketState({ state }: PlatformSocket): SocketState {

@@ -26,7 +26,7 @@ const loaded = <T>(contents: T): AsyncValue<T> => ({ tag: "AsyncLoaded", content
 
 export const loadedAsyncDyn = <T>(value: T): AsyncDyn<T> => constDyn(loaded(value));
 
-export const mapAsyncDyn = <T, U>(f: (value: T) => U, source: AsyncDyn<T>): AsyncDyn<U> =>
+const mapAsyncDyn = <T, U>(f: (value: T) => U, source: AsyncDyn<T>): AsyncDyn<U> =>
   source.map((state) => (state.tag === "AsyncLoaded" ? loaded(f(state.contents)) : state));
 
 export const bindAsyncDyn = <T, U>(source: AsyncDyn<T>, f: (value: T) => AsyncDyn<U>): AsyncDyn<U> =>

@@ -12,7 +12,7 @@ export interface Call<A = void> {
   readonly isRunning: Dynamic<boolean>;
 }
 
-export interface CallEnding<A, T, E> {
+interface CallEnding<A, T, E> {
   /** Tells staff of a failure, wherever they are by then. */
   readonly tell: (error: E) => void;
   /** Shows the failure in the page instead, as long as that is there. */

@@ -1,4 +1,4 @@
-import { Money, moneyFromHundredths, parseMoney } from "../core/money.ts";
+import { Money, parseMoney, noMoney } from "../core/money.ts";
 import { parseDecimalInt } from "../core/number.ts";
 import type { Result } from "../core/result.ts";
 
@@ -85,7 +85,7 @@ export const nonNegativeMoneyConverter = (messages: {
 }): Converter<Money> =>
   composeConverter(
     moneyConverter(messages.moneyError),
-    check((value) => value >= moneyFromHundredths(0), messages.nonNegativeMoneyError),
+    check((value) => value >= noMoney, messages.nonNegativeMoneyError),
   );
 
 const emailAddress = /^[a-zA-Z0-9!#$%&'*+/=?^_`{|}~.-]+@[a-zA-Z0-9-]+(\.[a-zA-Z0-9-]+)+$/;

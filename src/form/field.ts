@@ -32,7 +32,7 @@ import type { FieldPath, FormErrors, FormValue, ValidatedDyn, Validation, ValueS
 
 /** Judges a field's value: messages speak against it, an invalid outcome means that the rule couldn't judge. */
 export type Rule<T> = (value: ValidatedDyn<T>) => ValidatedDyn<readonly string[]>;
-export type WriteValue<T> = (field: FormField<T>, state: ValueState<T>) => void;
+type WriteValue<T> = (field: FormField<T>, state: ValueState<T>) => void;
 
 export interface FormField<T> extends Form<T> {
   readonly name: FieldPath;

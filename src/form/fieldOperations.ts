@@ -265,7 +265,7 @@ export const optionalSelectOptions = <K>(
 ): readonly SelectEntry<K | undefined>[] => [selectOption<K | undefined>(label, undefined), ...entries];
 
 /** What a select needs: a current value that isn't offered stands in front, and so does a blank while there is none. */
-export interface SelectInput<K> {
+interface SelectInput<K> {
   readonly onChange: (selected: SelectedKey<K>) => void;
   readonly displayedValue: Dynamic<SelectedKey<K>>;
   readonly displayedOptions: Dynamic<readonly SelectEntry<SelectedKey<K>>[]>;

@@ -17,7 +17,7 @@ export const formElement = elementMaker("form", "form");
 export const formSection = elementMaker("div", "form__section");
 export const sectionHeadline = elementMaker("h3", "form__section-headline");
 export const formHeading = elementMaker("h4", "form__heading");
-export const formCaption = elementMaker("h4", "form__caption");
+export const formCaption = elementMaker("div", "form__caption");
 export const formGroup = elementMaker("div", "form__group");
 export const formGroupField = elementMaker("div", "form__group-field");
 

@@ -4,7 +4,7 @@ import { dumpEntries } from "./recordForm.ts";
 import type { ResultDyn } from "./result.ts";
 
 /** `subform` gives the value; `extra` holds further fields, under the same name, that only steer the screen. */
-export interface FormWithExtra<F extends Form<unknown>, E extends Form<unknown>> extends Form<ValueOf<F>> {
+interface FormWithExtra<F extends Form<unknown>, E extends Form<unknown>> extends Form<ValueOf<F>> {
   readonly subform: F;
   readonly extra: E;
 }

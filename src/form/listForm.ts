@@ -16,7 +16,7 @@ interface Deletable {
   readonly delete: () => void;
 }
 export type ListItem<F> = FormItem<number, F> & Deletable;
-export type ListOptions<F, O> = ItemOptions<ListItem<F>, O>;
+type ListOptions<F, O> = ItemOptions<ListItem<F>, O>;
 type NonEmpty<T> = readonly [T, ...T[]];
 type AnyForm = Form<unknown>;
 type Pair<F> = readonly [key: number, value: ValueOf<F>];

@@ -24,7 +24,7 @@ interface Parent<K, F extends AnyForm> {
 export type MappingItem<K, F extends AnyForm> = FormItem<K, F> & Parent<K, F>;
 type Pair<K, F> = readonly [key: K, value: ValueOf<F>];
 
-export interface MappingOptions<K, F extends AnyForm, O> extends ItemOptions<MappingItem<K, F>, O> {
+interface MappingOptions<K, F extends AnyForm, O> extends ItemOptions<MappingItem<K, F>, O> {
   readonly initial?: ReadonlyMap<K, ValueOf<F>>;
   /** The keys that count, in their order; without it those that the user has chosen in `editableKeys`. */
   readonly keys?: Dynamic<readonly K[]>;

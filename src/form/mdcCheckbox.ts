@@ -8,12 +8,12 @@ import { attr, dynAttrWhen, dynClassWhen, dynProp, withClass } from "../fennic/d
 import { Ref } from "../fennic/ref.ts";
 import { checkboxInput } from "./fieldOperations.ts";
 import type { CheckboxInput, MultiSelectLike } from "./fieldOperations.ts";
-import { dynOptions } from "./widgetParts.ts";
+import { dialogOptions, dynOptions } from "./widgetParts.ts";
 import { fieldIdAttr, formCheckbox } from "./widgets.ts";
 
 const never = constDyn(false);
 
-export interface MdcSwitchOptions {
+interface MdcSwitchOptions {
   readonly field: CheckboxInput;
   readonly disabled?: Dynamic<boolean>;
 }
@@ -75,7 +75,7 @@ export function mdcCheckboxListDialog<K>(field: MultiSelectLike<K>): void {
       mSelectWriteValue(f(first >= 0) ? [...all, key] : all.filter((_, i) => i !== first));
     });
   };
-  el("div", [withClass("mdc-list dialog-options list-auto-height list-auto-height--slim")], () =>
+  el("div", [withClass("mdc-list"), dialogOptions], () =>
     dynOptions(keys, field.mSelectGetOptions, (options) =>
       options.forEach(({ key, label, disabled }) =>
         el("label", [withClass("mdc-list-item")], () => {

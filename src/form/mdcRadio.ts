@@ -6,10 +6,10 @@ import { toOptionId } from "../fennic/dom/select.ts";
 import type { SelectOption } from "../fennic/dom/select.ts";
 import type { SelectLike } from "./fieldOperations.ts";
 import { formCaption, formGroup, formGroupField } from "./formLayout.ts";
-import { dynOptions, errorLine } from "./widgetParts.ts";
+import { dialogOptions, dynOptions, errorLine } from "./widgetParts.ts";
 import { fieldIdAttr, formRadioInput, isSelected } from "./widgets.ts";
 
-export interface MdcRadioOptions<K> {
+interface MdcRadioOptions<K> {
   readonly field: SelectLike<K>;
   readonly groupName: string;
   readonly option: SelectOption<K>;
@@ -29,10 +29,10 @@ export function mdcRadio<K>({ field, groupName, option, props = [], inputProps =
 }
 
 /** Puts each radio with its label into an element of the caller's. */
-export type Wrapper = (content: () => void) => void;
+type Wrapper = (content: () => void) => void;
 const bare: Wrapper = (content) => content();
 
-export interface RadioLabelledOptions<K> {
+interface RadioLabelledOptions<K> {
   readonly field: SelectLike<K>;
   readonly groupName: string;
   readonly option: SelectOption<K>;
@@ -60,22 +60,25 @@ export const mdcRadioGroupOptions = <K>(options: Omit<RadioLabelledOptions<K>, "
     all.forEach((option) => mdcRadioLabelled({ ...options, option })),
   );
 
-export interface RadioGroupOptions<K> {
+interface RadioGroupOptions<K> {
   readonly field: SelectLike<K>;
+  /** The field's id, unless given. */
+  readonly groupName?: string;
   readonly wrapper?: Wrapper;
   readonly label?: string;
   readonly groupModifiers?: readonly Prop[];
 }
 export function mdcRadioGroupField<K>(options: RadioGroupOptions<K>): void {
-  const { field, wrapper = formGroupField, label = "", groupModifiers = [] } = options;
-  formGroup([...groupModifiers, fieldIdAttr(field), attr("data-field-type", "radioGroup")], () => {
-    if (label !== "") formCaption(() => text(label));
+  const { field, groupName = field.fieldId, wrapper = formGroupField, label = "", groupModifiers = [] } = options;
+  const group = label === "" ? [] : [attr("role", "radiogroup"), attr("aria-label", label)];
+  formGroup([...groupModifiers, fieldIdAttr(field), attr("data-field-type", "radioGroup"), ...group], () => {
+    if (label !== "") formCaption([attr("aria-hidden", "true")], () => text(label)); // it is the group's name
     errorLine(field, "form__error-message");
-    mdcRadioGroupOptions({ field, groupName: field.fieldId, wrapper });
+    mdcRadioGroupOptions({ field, groupName, wrapper });
   });
 }
 
-export interface RadioListOptions<K> {
+interface RadioListOptions<K> {
   readonly field: SelectLike<K>;
   readonly groupName: string;
   readonly testId: string;
@@ -121,3 +124,7 @@ export function mdcRadioList<K>(options: RadioListOptions<K>): void {
     dynOptions(keys, selectGetOptions, (all) => all.forEach(item)),
   );
 }
+
+/** The same as dialogs show it. */
+export const mdcRadioListDialog = <K>({ props = [], ...options }: RadioListOptions<K>): void =>
+  mdcRadioList({ ...options, props: [dialogOptions, ...props] });

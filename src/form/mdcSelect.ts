@@ -18,7 +18,7 @@ interface FrameOptions {
   readonly valid?: Dynamic<boolean>;
   readonly outlined?: boolean;
 }
-export interface MdcSelectOptions<K> extends FrameOptions {
+interface MdcSelectOptions<K> extends FrameOptions {
   readonly field: SelectLike<K>;
   readonly label: string;
 }
@@ -49,7 +49,7 @@ export function mdcSelectField<K>(options: MdcSelectOptions<K>): void {
 }
 
 /** Fields of another type than `Day` say how a day becomes their value. */
-export type MdcDateSelectOptions<T> = FrameOptions & {
+type MdcDateSelectOptions<T> = FrameOptions & {
   readonly field: RefLike<T>;
   readonly label?: string;
 } & ([T] extends [Day] ? { readonly dates?: DateFieldValue<T> } : { readonly dates: DateFieldValue<T> });

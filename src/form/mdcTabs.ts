@@ -43,7 +43,7 @@ const optionHooks = <K>(field: SelectLike<K>, key: K, optionId = toOptionId(fiel
   dynAttrWhen(isSelected(field, key), "data-option-selected", ""),
 ];
 
-export interface ChoiceChipsOptions<K> {
+interface ChoiceChipsOptions<K> {
   readonly field: SelectLike<K>;
   readonly rectangularTiles?: boolean;
 }
@@ -113,7 +113,7 @@ function tab<K>(field: SelectLike<K>, key: K, hooks: readonly Prop[], label: () 
   });
 }
 
-export interface TabBarFieldOptions<K> {
+interface TabBarFieldOptions<K> {
   readonly field: SelectLike<K>;
   /** How outside test drivers name the tabs. */
   readonly showOptionId?: (key: K) => string;
@@ -132,7 +132,7 @@ export function mdcTabBarField<K>(options: TabBarFieldOptions<K>): void {
   );
 }
 
-export interface TabBarRadioOptions<K> {
+interface TabBarRadioOptions<K> {
   readonly field: ChoiceRef<K>;
   readonly keys: Schema<K>;
   /** What a tab shows. */

@@ -3,14 +3,17 @@ import type { Dynamic } from "../fennic/dynamic.ts";
 import { el, text } from "../fennic/dom/builder.ts";
 import type { Prop } from "../fennic/dom/builder.ts";
 import { bindMdcValid, bindMdcValue, material, withMdcComponent } from "../fennic/dom/materialComponent.ts";
-import { attrs, dynClassUnless, dynClassWhen, onDomEvent, withClass } from "../fennic/dom/props.ts";
+import { attr, attrs, dynClassUnless, dynClassWhen, onDomEvent, withClass } from "../fennic/dom/props.ts";
 import type { TextInput } from "./fieldOperations.ts";
+import { formGroupField } from "./formLayout.ts";
 import { errorLine } from "./widgetParts.ts";
 import { fieldIdAttr, formInput, formTextArea } from "./widgets.ts";
 
 export interface TextFieldOptions {
   readonly field: TextInput;
   readonly label?: string;
+  /** Which keys a phone offers. */
+  readonly inputMode?: "decimal" | "email" | "numeric" | "tel" | "url";
   readonly props?: readonly Prop[];
   /** For the control itself, which `disabled` only styles. */
   readonly inputProps?: readonly Prop[];
@@ -27,6 +30,7 @@ export function mdcTextFieldFrame({
   field,
   label,
   widget,
+  inputMode,
   props = [],
   inputProps = [],
   valid = constDyn(true),
@@ -46,7 +50,8 @@ export function mdcTextFieldFrame({
     fieldIdAttr(field),
   ];
   el("label", [...own, ...props], () => {
-    widget([withClass("mdc-text-field__input"), ...inputProps]);
+    const keys = inputMode === undefined ? [] : [attr("inputmode", inputMode)];
+    widget([withClass("mdc-text-field__input"), ...keys, ...inputProps]);
     el("span", [withClass("mdc-floating-label")], () => text(label));
     extra?.();
     el("span", [withClass("mdc-line-ripple")]);
@@ -68,7 +73,11 @@ export function mdcTextField(options: TextFieldOptions): void {
   );
 }
 
-export interface TextAreaOptions extends Omit<TextFieldOptions, "inputProps"> {
+/** A text field in its place within a group. */
+export const groupTextField = (options: TextFieldOptions, ...size: readonly Prop[]): void =>
+  formGroupField(size, () => mdcTextField(options));
+
+interface TextAreaOptions extends Omit<TextFieldOptions, "inputProps"> {
   readonly label: string;
   readonly rows?: number;
 }

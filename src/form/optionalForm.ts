@@ -8,11 +8,11 @@ import { bindResultDyn, pureResult } from "./result.ts";
 import type { ResultDyn } from "./result.ts";
 
 /** A subform that counts only while `exists` is true; what was typed into it stays meanwhile. */
-export interface OptionalForm<F extends Form<unknown>> extends Form<ValueOf<F> | undefined> {
+interface OptionalForm<F extends Form<unknown>> extends Form<ValueOf<F> | undefined> {
   readonly exists: FormField<boolean>;
   readonly subform: F;
 }
-export interface OptionalFormOptions<O> {
+interface OptionalFormOptions<O> {
   readonly exists?: FieldOptions<boolean>;
   readonly item?: O;
 }

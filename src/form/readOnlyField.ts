@@ -8,7 +8,7 @@ import { assignErrorsToField, internalFormError, invalid } from "./value.ts";
 import type { FieldPath, ValidatedDyn } from "./value.ts";
 
 /** A value that is computed elsewhere and only reported by the form. */
-export interface ReadOnlyField<T> extends Form<T> {
+interface ReadOnlyField<T> extends Form<T> {
   readonly name: FieldPath;
   readonly value: Ref<ValidatedDyn<T>>;
 }

@@ -21,7 +21,7 @@ export const mapResult = <T, U>(f: (value: T) => U, result: FormResult<T>): Form
   value: result.value && { value: f(result.value.value) },
 });
 
-export const combineResults = <A, B, T>(a: FormResult<A>, b: FormResult<B>, f: (a: A, b: B) => T): FormResult<T> => ({
+const combineResults = <A, B, T>(a: FormResult<A>, b: FormResult<B>, f: (a: A, b: B) => T): FormResult<T> => ({
   loading: a.loading || b.loading,
   errors: unionErrors(a.errors, b.errors),
   value: a.value && b.value && { value: f(a.value.value, b.value.value) },
@@ -47,7 +47,7 @@ export const parsedOfResult = <T>({ value, errors }: FormResult<T>): Validation<
 export const validatedOfResult = <T>(result: FormResult<T>): Validation<T> =>
   isEmptyErrors(result.errors) ? parsedOfResult(result) : invalid(result.errors);
 
-export interface Unsettled {
+interface Unsettled {
   readonly loading: boolean;
   readonly errors: FormErrors;
 }

@@ -82,7 +82,7 @@ export const simpleFieldErrors = <Final, Edit>(field: SimpleFormField<Final, Edi
     ...remote,
   ]);
 
-export interface PersistentFieldOptions<Final, Edit> {
+interface PersistentFieldOptions<Final, Edit> {
   readonly setting: StoredSetting<Edit>;
   readonly store: Storage;
   readonly converter: Converter<Final, Edit>;

@@ -5,7 +5,7 @@ import { storeOrLog } from "../fennic/persistent.ts";
 import { deferredScope, merge, queryParsed } from "./form.ts";
 import type { Form, FormKind, ValueOf } from "./form.ts";
 
-export interface StoredFieldOptions<T, O> {
+interface StoredFieldOptions<T, O> {
   readonly item: StoredItem<T>;
   readonly store: Storage;
   /** The options of the form itself; a stored value wins over their start value. */

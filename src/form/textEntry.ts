@@ -6,13 +6,13 @@ import { validationErrors } from "./converters.ts";
 import type { Converter, Validated } from "./converters.ts";
 import type { TextInput } from "./fieldOperations.ts";
 
-export interface TextEntryOptions<Final> {
+interface TextEntryOptions<Final> {
   /** How outside test drivers name the field. */
   readonly fieldId: string;
   readonly converter: Converter<Final>;
   readonly initial?: string;
 }
-export interface TextEntry<Final> {
+interface TextEntry<Final> {
   /** For the text field that shows it; it takes every keystroke. */
   readonly input: TextInput;
   readonly text: Ref<string>;

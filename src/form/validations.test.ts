@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { Money, moneyFromHundredths } from "../core/money.ts";
+import { Money, moneyFromHundredths, noMoney } from "../core/money.ts";
 import { int } from "../core/schema.ts";
 import { constDyn } from "../fennic/dynamic.ts";
 import type { Rule } from "./field.ts";
@@ -24,7 +24,7 @@ import {
 import { formErrorOf, invalid, unknownError, valid, validDyn } from "./value.ts";
 
 const percent = chainValidations([validateAtLeast(validDyn(0), int), validateAtMost(validDyn(100), int)]);
-const atLeastZero = validateAtLeast(validDyn(moneyFromHundredths(0)), Money);
+const atLeastZero = validateAtLeast(validDyn(noMoney), Money);
 
 test.each<[string, Rule<never>, unknown, string]>([
   ["required text", requireNonEmptyText, "", "Required"],

@@ -79,7 +79,7 @@ export type ValidatedDyn<T> = Dynamic<Validation<T>>;
 export const valid = <T>(value: T): Validation<T> => ({ ok: true, value });
 export const invalid = (errors: FormErrors): Validation<never> => ({ ok: false, error: errors });
 
-export function combineValidations<A, B, T>(a: Validation<A>, b: Validation<B>, f: (a: A, b: B) => T): Validation<T> {
+function combineValidations<A, B, T>(a: Validation<A>, b: Validation<B>, f: (a: A, b: B) => T): Validation<T> {
   if (a.ok && b.ok) return valid(f(a.value, b.value));
   if (a.ok) return b as Validation<never>;
   return b.ok ? a : invalid(unionErrors(a.error, b.error));

@@ -24,7 +24,7 @@ type CaseValue<Tag, S> = S extends readonly []
     : S extends AnyKind
       ? Flat<{ readonly tag: Tag } & ValueOf<FormOf<S>>>
       : never;
-export type VariantValue<C extends Cases> = { [Tag in keyof C]: CaseValue<Tag, C[Tag]> }[keyof C];
+type VariantValue<C extends Cases> = { [Tag in keyof C]: CaseValue<Tag, C[Tag]> }[keyof C];
 type TagOf<C> = keyof C & string;
 
 /** The chosen case's subform gives the value; the others keep what was typed into them. */
@@ -33,7 +33,7 @@ export interface VariantForm<C extends Cases> extends Form<VariantValue<C>> {
   readonly tag: FormField<TagOf<C>>;
   readonly subforms: { readonly [Tag in keyof C]: SubformOf<C[Tag]> };
 }
-export type VariantOptions<C extends Cases> = {
+type VariantOptions<C extends Cases> = {
   readonly initial?: VariantValue<C>;
   readonly tag?: FieldOptions<TagOf<C>>;
 } & { readonly [Tag in keyof C]?: KindOf<C[Tag]> extends infer K extends AnyKind ? OptionsOf<K> : never };

@@ -21,6 +21,9 @@ export const errorLine = ({ displayedErrors }: Field, lineClass: string, message
     );
   });
 
+/** A list of options in a dialog: its rows use the full width. */
+export const dialogOptions = withClass("dialog-options list-auto-height list-auto-height--slim");
+
 /** What is shown of a field's options, groups opened; built anew only when they really change. */
 export function dynOptions<K>(
   keys: Schema<K>,

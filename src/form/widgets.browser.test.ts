@@ -245,6 +245,7 @@ test("radios, chips and tabs are ways to choose one option", async () => {
     await userEvent.click(control(index as number));
     expect(shown()).toEqual([[label], [label], [label, label], [label]]);
   }
+  expect(find("[role=radiogroup]").getAttribute("aria-label")).toBe("Zone");
   expect(find("li .mdc-radio").dataset["fieldId"]).toBe("Table.list-0");
   expect(value(zone)).toBe("Bar");
   end();

@@ -33,7 +33,7 @@ export function formSelect<K>(field: SelectLike<K>, props: readonly Prop[] = [])
   });
 }
 
-export interface FormRadioOptions<K> {
+interface FormRadioOptions<K> {
   readonly field: SelectLike<K>;
   readonly groupName: string;
   readonly option: SelectOption<K>;

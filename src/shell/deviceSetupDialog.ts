@@ -6,17 +6,15 @@ import { text } from "../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../fennic/dom/dynWidget.ts";
 import { keyedList } from "../fennic/dom/keyedList.ts";
 import type { KeyedItem } from "../fennic/dom/keyedList.ts";
-import { mountInBody } from "../fennic/dom/mount.ts";
 import { withClass } from "../fennic/dom/props.ts";
 import { forEachDyn, uniqDynBy } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
-import { newRootEvent } from "../fennic/event.ts";
 import { newRef } from "../fennic/ref.ts";
 import { translateText } from "../i18n/texts.ts";
 import { withFieldId } from "../ui/action.ts";
 import { dialogButton, mdcTextButton } from "../ui/buttons.ts";
-import { dialogActions, dialogContent, dialogShell, dialogSurface, dialogTitle } from "../ui/dialog.ts";
-import { listCol, listItemText, paragraph } from "../ui/elements.ts";
+import { dialogActions, dialogContent, dialogSurface, dialogTitle, standingDialog } from "../ui/dialog.ts";
+import { listCol, listItemText, paragraph, listColMain } from "../ui/elements.ts";
 import { iconWith } from "../ui/icon.ts";
 import { iconBlock } from "../ui/icons.ts";
 
@@ -38,7 +36,7 @@ interface DeviceSetupDialogState {
   readonly goToMain: () => void;
 }
 
-export const issueDisclosure = (issue: ConfigurationIssue): string | undefined =>
+const issueDisclosure = (issue: ConfigurationIssue): string | undefined =>
   issue === "LocationPermissionDenied" ? translateText("deviceSetup.disclosure.locationPermission") : undefined;
 
 export function deviceSetupDialogState({
@@ -65,14 +63,14 @@ export function deviceSetupDialogState({
 }
 
 const button = (fieldId: string, label: string, action: () => void): void =>
-  dialogButton(withFieldId(`DeviceSetup.${fieldId}`, action), [withClass("mdc-dialog__button")], () => text(label));
+  dialogButton(withFieldId(`DeviceSetup.${fieldId}`, action), [], () => text(label));
 
 const issueRow = (issue: ConfigurationIssue, fix: (() => void) | undefined): KeyedItem => ({
   tag: "li",
   props: [withClass("mdc-list-item list__item")],
   body() {
     listCol(() => iconWith([withClass("u-color-error")], iconBlock));
-    listCol([withClass("list__col--main")], () =>
+    listColMain(() =>
       listItemText([withClass("u-white-space-normal")], () => text(translateText(configurationIssues[issue].text))),
     );
     if (!fix) return;
@@ -101,36 +99,24 @@ const issueSets = set(ConfigurationIssue);
 /** Opens by itself when something is wrong with the device's settings, and closes when all is well again. */
 export function deviceSetupDialog(state: DeviceSetupDialogState): void {
   const { route, currentIssues, goToMain } = state;
-  const opening = newRootEvent<void>();
-  const closing = newRootEvent<void>();
-  const shell = {
-    openDialogEvent: opening.event,
-    closeDialogEvent: closing.event,
-    dialogStatusCb(status: "DialogOpened" | "DialogClosed") {
-      if (status === "DialogClosed") goToMain();
-    },
-    dismissCb() {},
-  };
-  mountInBody(() =>
-    dialogShell("device-setup-dialog", shell, () =>
-      dialogSurface(() => {
-        dialogTitle(() => text(translateText("deviceSetup.title")));
-        dynWidgetWith(route, (page) => {
-          if (page.tag === "IssueList") return issueList(state, closing.fire);
-          dialogContent(() => paragraph(() => text(page.disclosure)));
-          dialogActions(() => {
-            button("reject", translateText("deviceSetup.disclosure.reject"), goToMain);
-            button("accept", translateText("deviceSetup.disclosure.accept"), page.accept);
-          });
+  const content = (hide: () => void): void =>
+    dialogSurface(() => {
+      dialogTitle(() => text(translateText("deviceSetup.title")));
+      dynWidgetWith(route, (page) => {
+        if (page.tag === "IssueList") return issueList(state, hide);
+        dialogContent(() => paragraph(() => text(page.disclosure)));
+        dialogActions(() => {
+          button("reject", translateText("deviceSetup.disclosure.reject"), goToMain);
+          button("accept", translateText("deviceSetup.disclosure.accept"), page.accept);
         });
-      }),
-    ),
-  );
+      });
+    });
+  const { open, close } = standingDialog("device-setup-dialog", content, goToMain);
   let isKnown = false; // nothing to close before something was wrong
   forEachDyn(
     (issues) => {
-      if (issues.size > 0) opening.fire();
-      else if (isKnown) closing.fire();
+      if (issues.size > 0) open();
+      else if (isKnown) close();
       isKnown = issues.size > 0;
       const page = route.read();
       if (page.tag === "Disclosure" && !issues.has(page.issue)) goToMain();

@@ -24,7 +24,7 @@ import { translateWith } from "../i18n/texts.ts";
 import { defaultStyle, printLine, textContent } from "../model/printing/printCommand.ts";
 import { ariaLabel, tabIndex } from "../ui/attributes.ts";
 import { mdcTextButton } from "../ui/buttons.ts";
-import { contentGutter, listCol, paragraph } from "../ui/elements.ts";
+import { contentGutter, paragraph, listColMain } from "../ui/elements.ts";
 import { iconWith } from "../ui/icon.ts";
 import { iconMenu } from "../ui/icons.ts";
 import { moveArrayItem, sortableList } from "../ui/sortableList.ts";
@@ -47,8 +47,6 @@ function sortableNames(): void {
   forEachDyn((now) => console.log(names.show(now)), order.dynamic);
   const sortable = sortableList({
     handle: ".list-item__handle",
-    animation: 150,
-    dragClass: "list__item--sortable-drag",
     onEnd(move) {
       const { oldIndex, newIndex, oldDraggableIndex, newDraggableIndex } = move;
       console.log(JSON.stringify({ oldIndex, newIndex, oldDraggableIndex, newDraggableIndex }));
@@ -64,7 +62,7 @@ function sortableNames(): void {
       tag: "div",
       props: [withClass("mdc-list-item list__item")],
       body() {
-        listCol([withClass("list__col--main")], () => dynText(index.map((place) => `${place}. ${name}`)));
+        listColMain(() => dynText(index.map((place) => `${place}. ${name}`)));
         const handle = [withClass("list-item__handle"), tabIndex(0), ariaLabel(`Move ${name}`), attr("role", "button")];
         el("span", handle, () => iconWith([], iconMenu));
       },

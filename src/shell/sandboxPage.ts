@@ -27,6 +27,7 @@ import {
   mdcList,
   mdcListDiv,
   section,
+  listColMain,
 } from "../ui/elements.ts";
 import { iconAdd, iconList, iconRemove } from "../ui/icons.ts";
 import { actionLink } from "../ui/link.ts";
@@ -38,14 +39,12 @@ import { toolbarIconButton } from "../ui/toolbar.ts";
 import { allSandboxPages } from "./routes/route.ts";
 import type { SandboxPage } from "./routes/route.ts";
 
-export interface SandboxEnv {
+interface SandboxEnv {
   readonly globalInfo: GlobalInfo;
   readonly backend: Backend;
   /** Without a page, the list of all. */
   readonly changeScreen: (page: SandboxPage | undefined) => void;
 }
-
-const main = withClass("list__col--main");
 
 function simpleItems(): void {
   listItem(() => text("Simple item 1"));
@@ -54,13 +53,13 @@ function simpleItems(): void {
 function itemWithColumns(): void {
   listItem([withClass("list__item--cols")], () => {
     listRow([withClass("list__row--header")], () => {
-      listCol([main], () => {
+      listColMain(() => {
         listItemText(() => text("Item text"));
         listItemSecondaryText(() => text("Secondary text"));
       });
       listCol(() => listItemMeta(() => text("Meta col")));
     });
-    listRow([withClass("list__row--footer")], () => listCol([main], () => text("Row footer")));
+    listRow([withClass("list__row--footer")], () => listColMain(() => text("Row footer")));
   });
 }
 function listDemo(): void {

@@ -1,13 +1,11 @@
 import { number } from "../core/schema.ts";
 import { dynText, text } from "../fennic/dom/builder.ts";
-import { withClass } from "../fennic/dom/props.ts";
 import { invariantRef } from "../fennic/ref.ts";
 import { mdcProgressBar } from "../form/mdcProgress.ts";
 import { translateText } from "../i18n/texts.ts";
 import type { UpgradeDownload } from "../stores/upgradeStore.ts";
 import { withFieldId } from "../ui/action.ts";
-import { dialogButton } from "../ui/buttons.ts";
-import { dialogActions, dialogContent, dialogSurface, dialogTitle, dialogWhileJust } from "../ui/dialog.ts";
+import { dialogClose, dialogContent, dialogSurface, dialogTitle, dialogWhileJust } from "../ui/dialog.ts";
 import { lineBreak } from "../ui/elements.ts";
 
 function downloading({ progress }: UpgradeDownload): void {
@@ -29,11 +27,8 @@ export function upgradeDialog(download: UpgradeDownload): void {
     dialogSurface(() => {
       if (error !== undefined) dialogTitle(() => text(translateText("upgrade.message.updateFailed")));
       dialogContent(() => (error === undefined ? downloading(download) : text(error)));
-      dialogActions(() =>
-        dialogButton(withFieldId("UpgradeDialog.close", close), [withClass("mdc-dialog__button")], () =>
-          text(translateText(error === undefined ? "generic.hide" : "generic.close")),
-        ),
-      );
+      const label = translateText(error === undefined ? "generic.hide" : "generic.close");
+      dialogClose(withFieldId("UpgradeDialog.close", close), label);
     });
   });
 }

@@ -12,7 +12,7 @@ import { tickEvery } from "../fennic/tickEvery.ts";
 import { scopedTasks } from "./scopedTasks.ts";
 
 const alertMessage = sum({ Text: [string], Html: [string] });
-export type AlertMessage = SumOf<typeof alertMessage>;
+type AlertMessage = SumOf<typeof alertMessage>;
 
 const alertEntry = record({
   message: alertMessage,

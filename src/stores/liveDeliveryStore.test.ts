@@ -11,8 +11,9 @@ import {
   testLocation,
   testTrip,
 } from "../features/delivery/deliveries.fixture.ts";
-import type { ExternalCourierJob, ExternalCourierState } from "../model/delivery/externalCourier.ts";
-import { OrderId, RestaurantId } from "../model/ids.ts";
+import type { ExternalCourierJob } from "../model/delivery/externalCourier.ts";
+import { testCourierJob } from "../model/delivery/testCourierJob.fixture.ts";
+import { OrderId } from "../model/ids.ts";
 import { DeliveriesUpdate, DriverLocationsUpdate } from "../model/liveData.ts";
 import { deliveryPart } from "./deliveryStore.ts";
 import { newLiveDeliveryStore } from "./liveDeliveryStore.ts";
@@ -22,24 +23,9 @@ beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());
 
 const threeDays = 3 * 24 * 60;
-const courierJob = (id: number, isAccepted: boolean, tag: "Accepted" | "Cancelled" | "Failed"): ExternalCourierJob => ({
-  courier: {
-    tag: "Unknown",
-    info: {
-      cancellable: "Cancellable",
-      currency: undefined,
-      eta: undefined,
-      etaUTC: undefined,
-      externalId: undefined,
-      price: undefined,
-      providerName: "Rider",
-      state: { tag } satisfies ExternalCourierState,
-    },
-  },
+const courierJob = (id: number, tag: "Accepted" | "Cancelled" | "Failed"): ExternalCourierJob => ({
+  ...testCourierJob({ state: { tag } }),
   id,
-  isAccepted,
-  orderId: OrderId(77),
-  restaurantId: RestaurantId(1),
   scheduledTime: noon,
 });
 
@@ -116,14 +102,14 @@ test("a driver's position leaves whoever shows jobs and trips alone, and so does
 
 test("an order's courier is the booked one, else one that came to nothing", () => {
   const { store, send } = open();
-  const found = store.externalCourierJobsStore.findJobByOrderId(OrderId(77));
+  const found = store.externalCourierJobsStore.findJobByOrderId(OrderId(1));
   const find = (...externalCourierJobs: readonly ExternalCourierJob[]): number | undefined => {
     send({ externalCourierJobs });
     return found.read()?.id;
   };
-  expect([
-    find(courierJob(1, false, "Failed")),
-    find(courierJob(2, false, "Cancelled")),
-    find(courierJob(3, true, "Accepted")),
-  ]).toEqual([undefined, 2, 3]);
+  expect([find(courierJob(1, "Failed")), find(courierJob(2, "Cancelled")), find(courierJob(3, "Accepted"))]).toEqual([
+    undefined,
+    2,
+    3,
+  ]);
 });

@@ -10,14 +10,14 @@ import type { FieldPath } from "../form/value.ts";
 export type Action<X = void> = ((x: X) => void) | WithFieldId<Action<X>> | TriggerField<X>;
 
 /** An action under the name by which outside test drivers find its button. */
-export interface WithFieldId<A> {
+interface WithFieldId<A> {
   readonly fieldId: string;
   readonly action: A;
 }
 export const withFieldId = <A>(fieldId: string, action: A): WithFieldId<A> => ({ fieldId, action });
 
 /** A button as a part of a record form: named by its place there, without a value of its own. */
-export interface TriggerField<X = void> extends Form<undefined> {
+interface TriggerField<X = void> extends Form<undefined> {
   readonly name: FieldPath;
   readonly handler: Ref<(x: X) => void>;
 }

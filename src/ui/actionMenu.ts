@@ -57,7 +57,7 @@ const both = (a: Dynamic<boolean>, b: Dynamic<boolean>): Dynamic<boolean> =>
   combine(a, b, (one, other) => one && other);
 
 /** Buttons of the toolbar for those actions that are available. */
-export function actionButtons(logAnalytics: LogAnalytics, actions: readonly PageAction[]): void {
+function actionButtons(logAnalytics: LogAnalytics, actions: readonly PageAction[]): void {
   for (const one of actions) {
     const { label, icon, testId, isAvailable } = one;
     const action = logged(logAnalytics, one);

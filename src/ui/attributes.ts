@@ -23,7 +23,7 @@ export const disabledWhen = (flag: Dynamic<boolean>): Prop => dynAttrWhen(flag, 
 /** Hides the element and keeps its place. */
 export const visibleWhen = (flag: Dynamic<boolean>): Prop => dynAttrUnless(flag, "style", "visibility: hidden;");
 
-export const focusElement = (element: HTMLElement): void => element.focus();
+const focusElement = (element: HTMLElement): void => element.focus();
 /** Takes the input focus once the element stands in the page. */
 export const autofocus: Prop = (element) => void scheduleTimeout(0, () => focusElement(element));
 

@@ -5,7 +5,7 @@ import { attr, dynAttr, dynClasses, onDomClick, withClass } from "../fennic/dom/
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { translateText } from "../i18n/texts.ts";
 import { runAction, withFieldId } from "./action.ts";
-import type { Action, WithFieldId } from "./action.ts";
+import type { Action } from "./action.ts";
 import { dataFieldId, kitFieldIdAttr } from "./attributes.ts";
 import { iconWith } from "./icon.ts";
 import type { Icon } from "./icons.ts";
@@ -13,16 +13,16 @@ import { linkElement } from "./link.ts";
 import type { LinkTarget } from "./link.ts";
 
 /** What stands before and after a button's label. */
-export interface ButtonIcons {
+interface ButtonIcons {
   readonly icon: () => void;
   readonly trailingIcon: () => void;
 }
 export const noButtonIcons: ButtonIcons = { icon: () => {}, trailingIcon: () => {} };
-export const leadingWidget = (widget: () => void): ButtonIcons => ({ ...noButtonIcons, icon: widget });
+const leadingWidget = (widget: () => void): ButtonIcons => ({ ...noButtonIcons, icon: widget });
 export const leadingIcon = (shown: Icon): ButtonIcons =>
   leadingWidget(() => iconWith([withClass("mdc-button__icon")], shown));
 
-export interface ButtonOptions {
+interface ButtonOptions {
   readonly icons?: ButtonIcons;
   readonly props?: readonly Prop[];
 }
@@ -55,7 +55,7 @@ export const mdcTextButton = <T>(action: Action, props: readonly Prop[], label: 
 
 const buttonIcon = (shown: Icon): void => iconWith([withClass("u-va-middle-extra")], shown);
 
-export interface IconButtonOptions {
+interface IconButtonOptions {
   readonly icon: Icon;
   /** What the button does, for screen readers and as a tooltip. */
   readonly name: string;
@@ -74,13 +74,14 @@ export const submitButton = <T>(testId: string, props: readonly Prop[], label: (
     label,
   );
 
-export const dialogButton = <T>(action: WithFieldId<() => void>, props: readonly Prop[], label: () => T): T =>
-  mdcTextButton(action, props, label);
+/** One of a dialog's actions. */
+export const dialogButton = <T>(action: Action, props: readonly Prop[], label: () => T): T =>
+  mdcTextButton(action, [withClass("mdc-dialog__button"), ...props], label);
 
 export const rejectActionButton = (action: Action, props: readonly Prop[]): void =>
   mdcTextButton(action, props, () => text(translateText("order.actions.reject")));
 
-export interface FixedFabOptions {
+interface FixedFabOptions {
   readonly fieldId: string;
   readonly classes: Dynamic<readonly string[]>;
   readonly title: Dynamic<string>;

@@ -1,6 +1,6 @@
 import { onCleanup } from "../core/environment.ts";
 import { taskDone, taskStarted } from "../core/pageHooks.ts";
-import { el } from "../fennic/dom/builder.ts";
+import { el, text } from "../fennic/dom/builder.ts";
 import type { Prop } from "../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../fennic/dom/dynWidget.ts";
 import { listenMdc, material, withMdcComponent } from "../fennic/dom/materialComponent.ts";
@@ -11,6 +11,9 @@ import type { Event } from "../fennic/event.ts";
 import { newRef } from "../fennic/ref.ts";
 import type { Ref } from "../fennic/ref.ts";
 import { elementMaker, onSubmitPrevent } from "../form/formLayout.ts";
+import { translateText } from "../i18n/texts.ts";
+import type { Action } from "./action.ts";
+import { dialogButton } from "./buttons.ts";
 import { enterDialog, focusContent, watchPage } from "./dialogStack.ts";
 
 /** The kit's dialog, without its way of holding the focus: that fails where nothing can take it, and outlives its dialog. */
@@ -48,20 +51,20 @@ function startTaskUntil(event: string, name: string, dialog: Dialog): void {
   dialog.listen(event, done);
 }
 
-export function mdcDialogShow(dialog: Dialog): void {
+function mdcDialogShow(dialog: Dialog): void {
   if (dialog.isOpen) return console.log("mdcDialogShow: Dialog already shown, ignoring");
   startTaskUntil("MDCDialog:opened", "mdcDialogShow", dialog);
   dialog.open();
   dialog.element.focus(); // at once, so that a second press of a key doesn't open another one
 }
-export function mdcDialogClose(dialog: Dialog): void {
+function mdcDialogClose(dialog: Dialog): void {
   if (!dialog.isOpen) return console.log("mdcDialogClose: Dialog already hidden, ignoring");
   startTaskUntil("MDCDialog:closed", "mdcDialogClose", dialog);
   dialog.close();
 }
 
 export type DialogStatus = "DialogOpened" | "DialogClosed";
-export interface DialogShellConfig {
+interface DialogShellConfig {
   readonly openDialogEvent: Event<void>;
   readonly closeDialogEvent: Event<void>;
   readonly dialogStatusCb: (status: DialogStatus) => void;
@@ -118,6 +121,22 @@ export function dialogShell<T>(id: string, config: DialogShellConfig, body: () =
   return el("div", [own, component], body);
 }
 
+/** A dialog above the page, closed at first. The returned functions open and close it. */
+export function standingDialog(id: string, body: (close: () => void) => void, closed = (): void => {}) {
+  const opening = newRootEvent<void>();
+  const closing = newRootEvent<void>();
+  const config: DialogShellConfig = {
+    openDialogEvent: opening.event,
+    closeDialogEvent: closing.event,
+    dialogStatusCb(status) {
+      if (status === "DialogClosed") closed();
+    },
+    dismissCb() {},
+  };
+  mountInBody(() => dialogShell(id, config, () => body(closing.fire)));
+  return { open: opening.fire, close: closing.fire };
+}
+
 /** A dialog as long as the ref holds a value. A new value replaces it. */
 export function dialogWhileJust<V extends {}>(
   ref: Ref<V | undefined>,
@@ -126,18 +145,12 @@ export function dialogWhileJust<V extends {}>(
   watchPage();
   dynWidgetWith(ref.dynamic, (value) => {
     if (value === undefined) return;
-    const opening = newRootEvent<void>();
-    const closing = newRootEvent<void>();
-    const config: DialogShellConfig = {
-      openDialogEvent: opening.event,
-      closeDialogEvent: closing.event,
-      dialogStatusCb(status) {
-        if (status === "DialogClosed") ref.write(undefined);
-      },
-      dismissCb() {},
-    };
-    mountInBody(() => dialogShell("", config, () => render(value, closing.fire)));
-    opening.fire();
+    const dialog = standingDialog(
+      "",
+      (close) => render(value, close),
+      () => ref.write(undefined),
+    );
+    dialog.open();
   });
 }
 
@@ -176,3 +189,6 @@ export function formDialogSurface<T>(submit: () => void, body: () => T): T {
 export const dialogTitle = elementMaker("h2", "mdc-dialog__title");
 export const dialogContent = elementMaker("div", "mdc-dialog__content");
 export const dialogActions = elementMaker("div", "mdc-dialog__actions");
+/** The actions of a dialog that only tells something. */
+export const dialogClose = (close: Action, label = translateText("generic.close")): void =>
+  dialogActions(() => dialogButton(close, [], () => text(label)));

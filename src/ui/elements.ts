@@ -21,6 +21,9 @@ export const mainContent = withOwnProps(
 export const contentGutter = elementMaker("div", "content-gutter");
 export const container = elementMaker("div", "container");
 export const containerSection = elementMaker("div", "container__section");
+/** The main content of most pages: one column in the middle. */
+export const pageColumn = <T>(body: () => T): T =>
+  mainContent([withClass("background")], () => container([withClass("container--limited")], body));
 export const section = elementMaker("div", "section");
 export const sectionHeader = elementMaker("h2", "section-header");
 
@@ -49,6 +52,7 @@ export const listItemGraphic = elementMaker("div", "mdc-list-item__graphic");
 export const listRow = elementMaker("div", "list__row");
 export const listRowLabel = elementMaker("label", "list__row");
 export const listCol = elementMaker("div", "list__col");
+export const listColMain = elementMaker("div", "list__col list__col--main");
 export const listColSwitch = elementMaker("label", "list__col list__col--switch");
 export const listColCheckboxLabel = elementMaker("label", "list__col list__col--checkbox");
 export const listColCheckbox = elementMaker("div", "list__col list__col--checkbox");

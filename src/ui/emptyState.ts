@@ -10,7 +10,7 @@ const centred = withClass("u-text-center");
 const headline = (size: number, content: () => void): void =>
   el("h2", [withClass(`mdc-typography--headline${size} u-text-muted`)], content);
 
-export interface EmptyStateButton {
+interface EmptyStateButton {
   readonly text: string;
   readonly action: Action;
 }
@@ -22,7 +22,7 @@ export const emptyState = (button: EmptyStateButton | undefined, content: () => 
     paragraph(() => mdcButton(button.action, { icons: leadingIcon(iconArrowForward) }, () => text(button.text)));
   });
 
-export interface EmptyMessage {
+interface EmptyMessage {
   readonly primaryText: string;
   readonly secondaryText: string;
 }
@@ -39,7 +39,7 @@ const emptyMessage = (props: readonly Prop[], message: EmptyMessage, picture = (
 export const emptyMessageCentered = (message: EmptyMessage): void =>
   emptyMessage([withClass("empty-message__centered")], message);
 
-export interface EmptyMessageWithIcon extends EmptyMessage {
+interface EmptyMessageWithIcon extends EmptyMessage {
   readonly icon: () => void;
 }
 export const emptyMessageWithIcon = ({ icon, ...message }: EmptyMessageWithIcon): void =>

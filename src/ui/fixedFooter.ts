@@ -5,7 +5,7 @@ import type { Dynamic } from "../fennic/dynamic.ts";
 import { container } from "./elements.ts";
 
 /** Spread from the start to the end, or all at the end. */
-export type FooterActionsLayout = "SpaceBetween" | "AlignEnd";
+type FooterActionsLayout = "SpaceBetween" | "AlignEnd";
 export const alwaysTrue = constDyn(true);
 
 /** A bar with a page's actions at the lower edge of the window. */

@@ -6,13 +6,15 @@ import type { Dynamic } from "../fennic/dynamic.ts";
 import { translateText } from "../i18n/texts.ts";
 import type { Action } from "./action.ts";
 import { disabledWhen } from "./attributes.ts";
-import { mdcTextButton, submitButton } from "./buttons.ts";
+import { dialogButton, submitButton } from "./buttons.ts";
 import { dialogActions, dialogContent, dialogTitle, formDialogSurface } from "./dialog.ts";
 
-export interface FormDialog {
+interface FormDialog {
   readonly title: string | undefined;
   readonly submit: () => void;
   readonly close: Action;
+  /** Further actions, between Cancel and the button that submits. */
+  readonly others?: () => void;
   /** Names the button that submits: "TESTID.submit". */
   readonly testId: string;
   /** On that button; "Confirm" unless given. */
@@ -23,19 +25,18 @@ export interface FormDialog {
   readonly isRunning?: Dynamic<boolean>;
 }
 
-const inDialog = withClass("mdc-dialog__button");
-
 /** What a dialog holds that asks for something and has one next step. */
 export function formDialog(options: FormDialog, content: () => void): void {
   const { title, submit, close, testId, confirm = translateText("generic.confirm") } = options;
-  const { confirmProps = [], canSubmit = constDyn(true), isRunning = constDyn(false) } = options;
+  const { confirmProps = [], canSubmit = constDyn(true), isRunning = constDyn(false), others } = options;
   formDialogSurface(submit, () => {
     if (title !== undefined) dialogTitle(() => text(title));
     dialogContent(content);
     dialogActions(() => {
-      mdcTextButton(close, [inDialog, disabledWhen(isRunning)], () => text(translateText("generic.cancel")));
+      dialogButton(close, [disabledWhen(isRunning)], () => text(translateText("generic.cancel")));
+      others?.();
       const isDisabled = disabledWhen(combine(canSubmit, isRunning, (can, runs) => !can || runs));
-      const props = [inDialog, withClass("mdc-button--raised"), isDisabled, ...confirmProps];
+      const props = [withClass("mdc-dialog__button mdc-button--raised"), isDisabled, ...confirmProps];
       submitButton(testId, props, () => text(confirm));
     });
   });

@@ -42,7 +42,7 @@ export function listItemButton<T>(action: Action, first: readonly Prop[] | (() =
 
 export const listItemSelectedWhen = (flag: Dynamic<boolean>): Prop => dynClassWhen(flag, "list__item--selected");
 
-export interface ListCheckboxOptions extends Omit<MdcCheckboxOptions, "field"> {
+interface ListCheckboxOptions extends Omit<MdcCheckboxOptions, "field"> {
   /** What it ticks, for screen readers: no words belong to the box itself. */
   readonly name?: string;
 }

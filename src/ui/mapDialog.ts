@@ -1,15 +1,14 @@
 import { encodeFormQuery } from "../core/formQuery.ts";
 import { el, text } from "../fennic/dom/builder.ts";
 import { whenJustDyn } from "../fennic/dom/dynWidget.ts";
-import { attrs, dynAttr, withClass } from "../fennic/dom/props.ts";
+import { attrs, dynAttr } from "../fennic/dom/props.ts";
 import { constDyn } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { translateText } from "../i18n/texts.ts";
 import { deployment } from "../model/deployment.ts";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
 import type { Coordinates, DeliveryAddress } from "../model/places.ts";
-import { mdcTextButton } from "./buttons.ts";
-import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeDialog } from "./dialog.ts";
+import { dialogClose, dialogContent, dialogSurface, dialogTitle, makeDialog } from "./dialog.ts";
 
 const decimal = (degrees: number): string => (Number.isInteger(degrees) ? `${degrees}.0` : `${degrees}`);
 /** "52.0,21.5" */
@@ -21,10 +20,10 @@ export const addressPlace = ({ coordinates, street, streetNumber, city }: Delive
 export const orderMapLocation = ({ fulfillmentMethod }: OrderInfo): string | undefined =>
   fulfillmentMethod.tag === "Delivery" ? addressPlace(fulfillmentMethod.deliveryAddress) : undefined;
 
-export interface MapKey {
+interface EmbeddedMap {
   readonly embedMapApiKey: string;
 }
-const embeddedMapUrl = ({ embedMapApiKey }: MapKey, place: string): string => {
+const embeddedMapUrl = ({ embedMapApiKey }: EmbeddedMap, place: string): string => {
   const query = encodeFormQuery([
     ["key", embedMapApiKey],
     ["q", place],
@@ -32,11 +31,11 @@ const embeddedMapUrl = ({ embedMapApiKey }: MapKey, place: string): string => {
   return `${deployment.embedMapUrl}/maps/embed/v1/place?${query}`;
 };
 
-export interface MapDialogView extends MapKey {
+interface MapDialogView extends EmbeddedMap {
   readonly hideDialog: () => void;
   readonly place: Dynamic<string | undefined>;
 }
-export const mapDialogView = ({ hideDialog, place, ...key }: MapDialogView): void =>
+const mapDialogView = ({ hideDialog, place, ...key }: MapDialogView): void =>
   dialogSurface(() => {
     const title = translateText("views.incomingOrderDetails.map");
     dialogTitle(() => text(title));
@@ -52,11 +51,9 @@ export const mapDialogView = ({ hideDialog, place, ...key }: MapDialogView): voi
         ]),
       ),
     );
-    dialogActions(() =>
-      mdcTextButton(hideDialog, [withClass("mdc-dialog__button")], () => text(translateText("generic.close"))),
-    );
+    dialogClose(hideDialog);
   });
 
 /** Made with the screen; the returned function shows a place. */
-export const showMapDialog = (key: MapKey): ((place: string) => void) =>
+export const showMapDialog = (key: EmbeddedMap): ((place: string) => void) =>
   makeDialog((place, hideDialog) => mapDialogView({ ...key, hideDialog, place: constDyn(place) }));

@@ -4,11 +4,9 @@ import { translateText } from "../i18n/texts.ts";
 import { withFieldId } from "./action.ts";
 import { autofocus, testIdAttr } from "./attributes.ts";
 import { dialogButton } from "./buttons.ts";
-import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeDialog } from "./dialog.ts";
+import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeDialog, makeSimpleDialog } from "./dialog.ts";
 
-const inDialog = withClass("mdc-dialog__button");
-
-export interface ConfirmDialogOptions {
+interface ConfirmDialogOptions {
   readonly header: string;
   /** Without it the header is the question itself. */
   readonly content?: string | undefined;
@@ -16,7 +14,7 @@ export interface ConfirmDialogOptions {
   readonly cancel: string;
   readonly testId: string;
 }
-export interface ConfirmDialogActions {
+interface ConfirmDialogActions {
   readonly accept: () => void;
   readonly cancel: () => void;
 }
@@ -28,13 +26,25 @@ export function confirmDialog(options: ConfirmDialogOptions, actions: ConfirmDia
     dialogContent(() => text(content ?? header));
     dialogActions(() => {
       const cancelAction = withFieldId(`${testId}.cancel`, actions.cancel);
-      dialogButton(cancelAction, [inDialog, testIdAttr("Dialog/cancel")], () => text(cancel));
+      dialogButton(cancelAction, [testIdAttr("Dialog/cancel")], () => text(cancel));
       const acceptAction = withFieldId(`${testId}.accept`, actions.accept);
-      const acceptProps = [inDialog, withClass("mdc-button--raised"), testIdAttr("Dialog/accept"), autofocus];
+      const acceptProps = [withClass("mdc-button--raised"), testIdAttr("Dialog/accept"), autofocus];
       dialogButton(acceptAction, acceptProps, () => text(accept));
     });
   });
 }
+
+/** Made with the screen; the returned function asks, and a yes runs the action. */
+export const askBefore = (action: () => void, question: ConfirmDialogOptions): (() => void) =>
+  makeSimpleDialog((close) =>
+    confirmDialog(question, {
+      accept() {
+        close();
+        action();
+      },
+      cancel: close,
+    }),
+  );
 
 export interface Message {
   readonly title: string | undefined;
@@ -58,7 +68,7 @@ export const messageBox = (): ((message: Message) => void) =>
       dialogContent(() => text(message));
       dialogActions(() => {
         const closeAction = withFieldId("MessageBox.close", close);
-        dialogButton(closeAction, [inDialog, testIdAttr("Dialog/close"), autofocus], () => text(closeLabel));
+        dialogButton(closeAction, [testIdAttr("Dialog/close"), autofocus], () => text(closeLabel));
         if (!mAction) return;
         const { label, action } = mAction;
         const actThenClose = (): void => {
@@ -66,7 +76,7 @@ export const messageBox = (): ((message: Message) => void) =>
           close();
         };
         const ownAction = withFieldId("MessageBox.action", actThenClose);
-        dialogButton(ownAction, [inDialog, testIdAttr("Dialog/action")], () => text(label));
+        dialogButton(ownAction, [testIdAttr("Dialog/action")], () => text(label));
       });
     }),
   );

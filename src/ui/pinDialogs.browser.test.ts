@@ -6,7 +6,7 @@ import { pinDisplayState } from "./pinEditionDialog.ts";
 import type { ShownPin } from "./pinEditionDialog.ts";
 import { pinEntryDialog } from "./pinEntryDialog.ts";
 import type { PinEntry } from "./pinEntryDialog.ts";
-import { build, find, texts } from "./testPage.fixture.ts";
+import { build, find, noDialog, texts } from "./testPage.fixture.ts";
 
 const tooShort = "PIN must be 3-digit long";
 const error = (): readonly string[] => texts(".mdc-text-field-helper-line");
@@ -23,7 +23,7 @@ test.each([
   expect(error()).toEqual([]);
   await userEvent.keyboard(typed);
   expect(action.mock.calls).toEqual([[expected]]);
-  await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+  await noDialog();
 });
 
 test("a refusal shows before anything is typed; then the entry's own errors do", async () => {

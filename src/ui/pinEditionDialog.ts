@@ -10,17 +10,17 @@ import { translateText } from "../i18n/texts.ts";
 import { withFieldId } from "./action.ts";
 import { dialogButton } from "./buttons.ts";
 import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeSimpleDialog } from "./dialog.ts";
-import { confirmDialog } from "./messageBox.ts";
+import { askBefore } from "./messageBox.ts";
 import { pinLength } from "./pinEntryDialog.ts";
 
 /** Gives the PIN as the backend has it, a plain number. */
-export type PinCall = Task<Result<number, unknown>>;
+type PinCall = Task<Result<number, unknown>>;
 
 export type ShownPin =
   | { readonly tag: "Loading" }
   | { readonly tag: "Shown"; readonly pin: string }
   | { readonly tag: "Failed"; readonly message: string };
-export interface PinDisplay {
+interface PinDisplay {
   readonly pin: Dynamic<ShownPin>;
   readonly regeneratePin: () => void;
 }
@@ -38,7 +38,7 @@ export function pinDisplayState(load: PinCall, draw: PinCall): PinDisplay {
 }
 
 /** Shows a PIN, or why there is none yet. */
-export const showPin = (pin: Dynamic<ShownPin>): void =>
+const showPin = (pin: Dynamic<ShownPin>): void =>
   dynWidgetWith(pin, (shown) => {
     switch (shown.tag) {
       case "Loading":
@@ -55,31 +55,19 @@ export const pinEditionDialog = (load: PinCall, draw: PinCall): (() => void) =>
   makeSimpleDialog((close) => {
     const { pin, regeneratePin } = pinDisplayState(load, draw);
     const changeLabel = translateText("views.pinEditionDialog.changePIN");
-    const askToChange = makeSimpleDialog((closeQuestion) =>
-      confirmDialog(
-        {
-          header: changeLabel,
-          content: translateText("generic.sureAboutChanging"),
-          accept: translateText("generic.yes"),
-          cancel: translateText("generic.no"),
-          testId: "PinDialog.change",
-        },
-        {
-          accept() {
-            closeQuestion();
-            regeneratePin();
-          },
-          cancel: closeQuestion,
-        },
-      ),
-    );
+    const askToChange = askBefore(regeneratePin, {
+      header: changeLabel,
+      content: translateText("generic.sureAboutChanging"),
+      accept: translateText("generic.yes"),
+      cancel: translateText("generic.no"),
+      testId: "PinDialog.change",
+    });
     dialogSurface(() => {
       dialogTitle(() => text(translateText("views.pinEditionDialog.title")));
       dialogContent(() => showPin(pin));
       dialogActions(() => {
-        const button = withClass("mdc-dialog__button");
-        dialogButton(withFieldId("PinDialog.close", close), [button], () => text(translateText("generic.close")));
-        dialogButton(withFieldId("PinDialog.change", askToChange), [button], () => text(changeLabel));
+        dialogButton(withFieldId("PinDialog.close", close), [], () => text(translateText("generic.close")));
+        dialogButton(withFieldId("PinDialog.change", askToChange), [], () => text(changeLabel));
       });
     });
   });

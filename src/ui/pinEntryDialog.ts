@@ -3,13 +3,11 @@ import type { Result } from "../core/result.ts";
 import { text } from "../fennic/dom/builder.ts";
 import { inputValidValues, mdcTextInput, newInputState, setInputError } from "../fennic/dom/mdcTextInput.ts";
 import type { InputValue } from "../fennic/dom/mdcTextInput.ts";
-import { withClass } from "../fennic/dom/props.ts";
 import { subscribeEvent } from "../fennic/event.ts";
 import { translateText, translateWith } from "../i18n/texts.ts";
 import { withFieldId } from "./action.ts";
 import { autofocus } from "./attributes.ts";
-import { dialogButton } from "./buttons.ts";
-import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeDialog } from "./dialog.ts";
+import { dialogClose, dialogContent, dialogSurface, dialogTitle, makeDialog } from "./dialog.ts";
 
 export const pinLength = 3;
 
@@ -55,10 +53,6 @@ export const pinEntryDialog = (): ((entry: PinEntry) => void) =>
           validation: pin,
         }),
       );
-      dialogActions(() =>
-        dialogButton(withFieldId("PinDialog.cancel", close), [withClass("mdc-dialog__button")], () =>
-          text(translateText("generic.cancel")),
-        ),
-      );
+      dialogClose(withFieldId("PinDialog.cancel", close), translateText("generic.cancel"));
     });
   });

@@ -1,7 +1,7 @@
 import { translateText } from "../i18n/texts.ts";
 import { pinEntryDialog } from "./pinEntryDialog.ts";
 
-export interface PinStep {
+interface PinStep {
   /** Runs the action; on an account that several people share, with the PIN that one of them enters first. */
   readonly start: () => void;
   /** After the backend has refused the PIN: asks for another one, and runs the action again. */

@@ -7,11 +7,15 @@ import { mdcButtonWithEvent } from "./buttons.ts";
 import { iconWith } from "./icon.ts";
 import { iconExpandLess, iconExpandMore } from "./icons.ts";
 
-/** What a button does that stands in a row which can be touched itself: the row doesn't hear the click. */
+/** Keeps a click from the row around it. */
+export function keepFromRow(event: Event): void {
+  event.stopPropagation();
+  event.preventDefault(); // browsers follow a link around a button, whoever has heard the click
+}
+/** What a button does that stands in a row which can be touched itself. */
 export const insideRow = (action: Action): Action<MouseEvent> =>
   withFieldId(fieldIdOf(action), (event: MouseEvent) => {
-    event.stopPropagation();
-    event.preventDefault(); // browsers follow a link around a button, whoever has heard the click
+    keepFromRow(event);
     runAction(action, undefined);
   });
 

@@ -7,7 +7,7 @@ import { checkboxInput } from "../form/fieldOperations.ts";
 import { mdcSwitchField } from "../form/mdcCheckbox.ts";
 import { translateText } from "../i18n/texts.ts";
 import { dataFieldId } from "./attributes.ts";
-import { listCol, listGroup, listItemDiv, listItemSecondaryText, listItemText } from "./elements.ts";
+import { listCol, listGroup, listItemDiv, listItemSecondaryText, listItemText, listColMain } from "./elements.ts";
 import { listItemLabel, mdcListDiv, sectionHeader } from "./elements.ts";
 import { icon } from "./icon.ts";
 import { iconChevronRight } from "./icons.ts";
@@ -24,24 +24,24 @@ export function settingsSection(title: string, rows: () => void): void {
 }
 
 /** A text, one that changes, or whatever else is to stand there. */
-export type RowContent = string | Dynamic<string> | (() => void);
+type RowContent = string | Dynamic<string> | (() => void);
 function show(content: RowContent): void {
   if (typeof content === "string") text(content);
   else if (content instanceof Dynamic) dynText(content);
   else content();
 }
 
-export interface SettingsItem {
+interface SettingsItem {
   readonly title: RowContent;
   readonly secondary?: RowContent;
 }
 const mainColumn = ({ title, secondary }: SettingsItem): void =>
-  listCol([withClass("list__col--main")], () => {
+  listColMain(() => {
     listItemText(() => show(title));
     if (secondary !== undefined && secondary !== "") listItemSecondaryText(() => show(secondary));
   });
 
-export interface SettingsNavigationItem extends SettingsItem {
+interface SettingsNavigationItem extends SettingsItem {
   /** Follows "Settings." in the name for outside test drivers. */
   readonly id: string;
   readonly icon?: Icon;
@@ -55,7 +55,7 @@ export const settingsNavigationItem = ({ id, icon: leading, run, ...item }: Sett
     listCol(() => icon(iconChevronRight));
   });
 
-export interface SettingsSwitchItem extends SettingsItem {
+interface SettingsSwitchItem extends SettingsItem {
   readonly value: Ref<boolean>;
 }
 export const settingsSwitchItem = ({ value, ...item }: SettingsSwitchItem): void =>
@@ -64,7 +64,7 @@ export const settingsSwitchItem = ({ value, ...item }: SettingsSwitchItem): void
     el("div", [withClass("list__col list__col--switch")], () => mdcSwitchField({ field: checkboxInput(value) }));
   });
 
-export interface SettingsStatusItem extends SettingsItem {
+interface SettingsStatusItem extends SettingsItem {
   readonly status: Dynamic<Status | undefined>;
 }
 /** A row that only tells something; while it has a status, a mark at its end asks for attention. */

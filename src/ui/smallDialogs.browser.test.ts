@@ -9,7 +9,7 @@ import { wholeOrder } from "../model/orders/wholeOrder.fixture.ts";
 import { makeSimpleDialog } from "./dialog.ts";
 import { addressPlace, coordinatesText, orderMapLocation, showMapDialog } from "./mapDialog.ts";
 import { selectDialog } from "./selectDialog.ts";
-import { build, find } from "./testPage.fixture.ts";
+import { build, byId, find } from "./testPage.fixture.ts";
 import { initUserBadge } from "./userBadge.ts";
 import type { UserBadgeRequest } from "./userBadge.ts";
 
@@ -33,7 +33,7 @@ test("a choice is confirmed by the form, unless it isn't valid", () => {
     ),
   );
   open();
-  const confirm = find("[data-field-id='SelectDialog.submit']");
+  const confirm = byId("SelectDialog.submit");
   confirm.click();
   expect(selected).not.toHaveBeenCalled();
   find("[data-option-id] ~ * input, li:nth-of-type(2) input").click();

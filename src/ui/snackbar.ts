@@ -84,7 +84,7 @@ export function snackbarHost(messages: Event<SnackbarMessage>): () => void {
 }
 
 /** Keeps the strip clear of floating buttons and fixed footers, also of those of a page that opens below it. */
-export function liftSnackbarAboveFixedElements(snackbar: Material["MDCSnackbar"], element: HTMLElement): void {
+function liftSnackbarAboveFixedElements(snackbar: Material["MDCSnackbar"], element: HTMLElement): void {
   function lift(): void {
     element.style.bottom = "";
     const rightEdge = measureRightEdge(element);

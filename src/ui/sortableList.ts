@@ -4,21 +4,18 @@ import type { Prop } from "../fennic/dom/builder.ts";
 import { attr, combineProps, onDomEvent } from "../fennic/dom/props.ts";
 
 /** From where to where a row went, among all children of the list and among those that can be dragged. */
-export interface SortableMove {
+interface SortableMove {
   readonly oldIndex: number;
   readonly newIndex: number;
   readonly oldDraggableIndex: number;
   readonly newDraggableIndex: number;
 }
-export interface SortableListOptions {
+interface SortableListOptions {
   readonly onEnd: (move: SortableMove) => void;
   /** Selects the part of a row that starts a drag; without it the whole row does. */
   readonly handle?: string;
   /** Selects the children that can be dragged. */
   readonly draggable?: string;
-  readonly dragClass?: string;
-  /** Milliseconds that the other rows take to make room. */
-  readonly animation?: number;
 }
 
 /**
@@ -29,6 +26,8 @@ export const sortableList = ({ onEnd, ...options }: SortableListOptions): Prop =
   combineProps(
     (list) => {
       const sortable = Sortable.create(list, {
+        animation: 150, // milliseconds that the other rows take to make room
+        dragClass: "list__item--sortable-drag",
         ...options,
         onEnd: ({ oldIndex = -1, newIndex = -1, oldDraggableIndex = -1, newDraggableIndex = -1 }) =>
           onEnd({ oldIndex, newIndex, oldDraggableIndex, newDraggableIndex }),

@@ -29,7 +29,7 @@ const picture = (title: Dynamic<string>): readonly Prop[] => [attr("role", "img"
 export const statusBadge = (status: Dynamic<Status>, title: Dynamic<string>): void =>
   el("span", [withClass("status"), following(status), ...picture(title)]);
 
-export const statusWithText = (status: Dynamic<Status>, text: Dynamic<string>): void =>
+const statusWithText = (status: Dynamic<Status>, text: Dynamic<string>): void =>
   el("span", [withClass("status"), following(status)], () =>
     el("span", [withClass("status__text")], () => dynText(text)),
   );
@@ -40,7 +40,7 @@ export const textOnlyStatus = (status: Dynamic<Status>, text: Dynamic<string>): 
   el("span", [withClass("status status--text-only"), following(status)], () => dynText(text));
 
 /** The kind's icon in white on its colour. */
-export const statusIcon = (status: Dynamic<Status>, title: Dynamic<string>): void =>
+const statusIcon = (status: Dynamic<Status>, title: Dynamic<string>): void =>
   el("span", [withClass("icon-status"), following(status, "icon-"), ...picture(title)], () =>
     iconWith(
       [withClass("md-14")],

@@ -31,7 +31,7 @@ type SwipeTouchState =
   | { readonly tag: "TouchStarted" | "Swiping"; readonly start: Position };
 const noTouch: SwipeTouchState = { tag: "NoTouch" };
 
-export interface SwipeableViewOptions<K> {
+interface SwipeableViewOptions<K> {
   readonly same: (a: K, b: K) => boolean;
   readonly columnProps?: readonly Prop[];
   /** The key of the tab that is shown; a tab bar may write it too. */

@@ -2,7 +2,7 @@ import { el, text } from "../fennic/dom/builder.ts";
 import { withClass } from "../fennic/dom/props.ts";
 import { scrollable } from "./attributes.ts";
 
-export interface TableParts {
+interface TableParts {
   readonly head: () => void;
   readonly body: () => void;
   /** Such as a line of totals. */

@@ -1,4 +1,4 @@
-import { onTestFinished, vi } from "vitest";
+import { expect, onTestFinished, vi } from "vitest";
 import { runWidgetInSlot } from "../fennic/dom/mount.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
 import type { PageLayout } from "./pageLayout.ts";
@@ -42,11 +42,37 @@ export const press = (selector: string, place = 0): void => {
   if (!elements[place]) throw new Error(`There are ${elements.length} ${selector} in the page`);
   elements[place].click();
 };
+/** What outside test drivers find by this name. */
+export const byId = (id: string): HTMLElement => find(`[data-field-id="${id}"]`);
+export const pressId = (id: string): void => byId(id).click();
+export const inputOf = (id: string): HTMLInputElement => find(`[data-field-id="${id}"] input`) as HTMLInputElement;
+/** Leaves a field with this value in it. */
+export function enter(field: HTMLInputElement | HTMLSelectElement, value: string): void {
+  field.value = value;
+  field.dispatchEvent(new Event("change"));
+}
+
 export const texts = (selector: string): readonly string[] =>
   Array.from(document.querySelectorAll<HTMLElement>(selector), (element) => element.innerText);
+/** A text without icons, in one line: where another began, `between` stands. */
+export const inOneLine = (text: string, between = " "): string =>
+  text
+    .split(/[\n\t]/)
+    .flatMap((line) => line.replaceAll(/[\s\ue000-\uf8ff]+/g, " ").trim() || [])
+    .join(between);
+export const lines = (selector: string, between?: string): readonly string[] =>
+  texts(selector).map((text) => inOneLine(text, between));
+/** The first of these elements whose text begins so. */
+export const withText = (selector: string, start: string): HTMLElement =>
+  [...document.querySelectorAll<HTMLElement>(selector)].find(({ innerText }) => innerText.trim().startsWith(start))!;
+/** What the fields complain of. */
+export const complaints = (): readonly string[] => lines(".mdc-text-field-helper-text").filter((text) => text !== "");
+
 /** The dialog is open whole: its animation has ended, and it has the focus. */
 export const dialogOpened = (): Promise<HTMLElement> =>
   vi.waitFor(() => find("[role=dialog].mdc-dialog--open:not(.mdc-dialog--opening)"));
+export const noDialog = (): Promise<void> =>
+  vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
 /** Fulfilled after everything that has been put off until the next frame or right behind it. */
 export const drawn = (): Promise<void> => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 /** To see that nothing more happens; for what must happen, tests wait until it has. */

@@ -6,7 +6,7 @@ import type { Dynamic } from "../fennic/dynamic.ts";
 import type { Ref } from "../fennic/ref.ts";
 import { dataFieldId, pressable } from "./attributes.ts";
 
-export interface Tile<V> {
+interface Tile<V> {
   readonly tag: "Tile";
   readonly widget: () => void;
   readonly value: V;
@@ -38,7 +38,7 @@ function tileProps({ tooltip, color, testId }: Tile<unknown>, run: () => void): 
   ];
 }
 
-export interface SelectableTilesOptions<T> {
+interface SelectableTilesOptions<T> {
   readonly same: (a: T, b: T) => boolean;
   readonly items: readonly TilesGridItem<TileValue<T>>[];
   readonly selection: Ref<T | undefined>;

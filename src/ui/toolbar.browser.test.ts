@@ -14,14 +14,13 @@ import { emptyGlobalInfo } from "./globalInfo.ts";
 import type { GlobalInfo } from "./globalInfo.ts";
 import { defaultToolbar } from "./pageLayout.ts";
 import type { ToolbarSettings } from "./pageLayout.ts";
-import { build, drawn, find, texts } from "./testPage.fixture.ts";
+import { build, drawn, find, pressId, texts } from "./testPage.fixture.ts";
 import { appToolbar } from "./toolbar.ts";
 
 const order = unsafeDecode(OrderInfo, wholeOrder);
 const show = (info: Partial<GlobalInfo>, settings: Partial<ToolbarSettings> = {}): void =>
   build(() => appToolbar({ ...defaultToolbar({ ...emptyGlobalInfo, ...info }), ...settings }));
 const banners = (): readonly string[] => texts(".banner__text").map((shown) => shown.replaceAll(/\n+/g, " | "));
-const press = (fieldId: string): void => find(`[data-field-id='${fieldId}']`).click();
 
 test("outside a session there is the page's own button and no banner", () => {
   const goBack = vi.fn<() => void>();
@@ -55,7 +54,7 @@ test("incoming orders say where they go, how they are paid and what they cost", 
     `New online orders | 31-147 Kraków, Długa 12, Centre, ${end} | Pick up, ${end} | ` +
       `Table 5, Terrace, ${end} | Table 12, ${end} | Dine in, ${end}`,
   ]);
-  press("IncomingOrdersBanner.handleNow");
+  pressId("IncomingOrdersBanner.handleNow");
   expect(goToIncomingOrders).toHaveBeenCalledTimes(1);
 });
 
@@ -165,7 +164,7 @@ test("a phone call names the caller, and is claimed before the order opens", () 
   };
   show({ goToNewPhoneOrder, phoneCallsStore: { ...store, restaurantNames: new Map([[RestaurantId(1), "Pizza"]]) } });
   expect(banners()).toEqual(["+48 501\u{a0}[#] | Number of orders:3", "Anna"]);
-  press("PhoneCallBanner.claimDelivery");
+  pressId("PhoneCallBanner.claimDelivery");
   expect(goToNewPhoneOrder).not.toHaveBeenCalled();
   claimed[0]!();
   expect(goToNewPhoneOrder).toHaveBeenCalledWith({ mode: "Delivery", restaurantId: RestaurantId(1) });

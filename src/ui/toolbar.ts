@@ -72,7 +72,7 @@ export function appToolbar(settings: ToolbarSettings): void {
 
 const testIds = (testId: string): readonly Prop[] => [dataTestId(testId), dataFieldId(testId)];
 
-export interface ToolbarLabelledButton {
+interface ToolbarLabelledButton {
   readonly label: string;
   readonly icon: Icon;
   readonly testId: string;
@@ -84,7 +84,7 @@ export const toolbarLabelledButton = ({ label, icon, testId, action }: ToolbarLa
     el("span", [], () => text(label));
   });
 
-export interface ToolbarIconButton {
+interface ToolbarIconButton {
   readonly title: string;
   readonly icon: Icon;
   readonly testId: string;

@@ -5,7 +5,7 @@ import { newSlot } from "../fennic/dom/slot.ts";
 import { newRef } from "../fennic/ref.ts";
 import { dialogContent, dialogSurface, makeSimpleDialog } from "./dialog.ts";
 import { iconSort } from "./icons.ts";
-import { build, dialogOpened, drawn, find } from "./testPage.fixture.ts";
+import { build, dialogOpened, drawn, find, noDialog } from "./testPage.fixture.ts";
 import { toolbarMenu, toolbarMenuAction, toolbarMenuToggle } from "./toolbarMenu.ts";
 
 const isOpen = (): boolean => document.querySelector(".mdc-menu-surface--open") !== null;
@@ -81,7 +81,7 @@ test("a dialog that an item opens closes the menu; the button then has the focus
   await turnsOpen(false);
   await dialogOpened();
   await userEvent.keyboard("{Escape}");
-  await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+  await noDialog();
   expect(document.activeElement).toBe(find("[testid=sort]"));
 });
 

@@ -11,14 +11,14 @@ import type { Ref } from "../fennic/ref.ts";
 import { checkboxInput } from "../form/fieldOperations.ts";
 import { translateText } from "../i18n/texts.ts";
 import { ariaLabel, dataFieldId, dataTestId, pressable, testIdAttr } from "./attributes.ts";
-import { listCol, mdcList } from "./elements.ts";
+import { listCol, mdcList, listColMain } from "./elements.ts";
 import { icon as showIcon, iconWith } from "./icon.ts";
 import { iconCheck, iconMoreVert } from "./icons.ts";
 import type { Icon } from "./icons.ts";
 import { actionWithEventLink, linkElement } from "./link.ts";
 import { listCheckbox, listItemLink } from "./listItems.ts";
 
-export interface ToolbarMenu {
+interface ToolbarMenu {
   readonly testId: string;
   readonly icon: Icon;
   /** Stands under the icon. */
@@ -111,9 +111,9 @@ const itemLink = (testId: string, props: readonly Prop[], use: () => void, body:
 };
 
 const labelCol = (label: string, allowTextWrap: boolean): void =>
-  listCol([withClass("list__col--main"), withClassUnless(allowTextWrap, "u-text-nowrap")], () => text(label));
+  listColMain([withClassUnless(allowTextWrap, "u-text-nowrap")], () => text(label));
 
-export interface ToolbarMenuItem {
+interface ToolbarMenuItem {
   readonly testId: string;
   readonly label: string;
   readonly action: () => void;
@@ -133,7 +133,7 @@ export function toolbarMenuItem(item: ToolbarMenuItem): void {
 export const toolbarMenuAction = (testId: string, label: string, action: () => void): void =>
   toolbarMenuItem({ testId, label, action });
 
-export interface ToolbarMenuToggle extends Omit<ToolbarMenuItem, "icon" | "selected"> {
+interface ToolbarMenuToggle extends Omit<ToolbarMenuItem, "icon" | "selected"> {
   readonly value: Ref<boolean>;
 }
 /** An item with a checkbox; the action comes after the change. */

@@ -1,7 +1,7 @@
 import { el } from "../fennic/dom/builder.ts";
 import { attr, withClass, withClassWhen } from "../fennic/dom/props.ts";
 
-export interface TwoColumnsOptions {
+interface TwoColumnsOptions {
   /** Twelfths of the width that the first column takes. */
   readonly first: number;
   /** The same in windows of at least 1024 px, if they differ there. */

@@ -15,7 +15,7 @@ const signs: { readonly [B in Badge]: string } = { Dollar: "$", Percent: "%", Ha
 export const badgeText = (badge: Badge): string => `[${signs[badge]}]`;
 
 /** The first badge follows after none, and none after the last. */
-export const nextBadge = (badge: Badge | undefined): Badge | undefined =>
+const nextBadge = (badge: Badge | undefined): Badge | undefined =>
   allBadges[badge === undefined ? 0 : allBadges.indexOf(badge) + 1];
 
 export interface UserBadgeRequest {
@@ -23,7 +23,7 @@ export interface UserBadgeRequest {
   readonly restaurantId: RestaurantId;
   readonly badge: Badge | undefined;
 }
-export interface UserBadgeOptions<R> extends Omit<UserBadgeRequest, "badge"> {
+interface UserBadgeOptions<R> extends Omit<UserBadgeRequest, "badge"> {
   readonly mBadge: Dynamic<Badge | undefined>;
   readonly makeRequest: (request: UserBadgeRequest, signal: AbortSignal) => Promise<Result<R, unknown>>;
   readonly onBadgeChanged: (result: R) => void;

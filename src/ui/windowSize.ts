@@ -3,13 +3,13 @@ import { refreshDynOn } from "../fennic/dom/dynWidget.ts";
 import { holdUniqDyn } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 
-export interface WindowSize {
+interface WindowSize {
   readonly width: number;
   readonly height: number;
 }
 
 /** The room that the page has, without scrollbars; followed until the scope ends. */
-export const windowSize = (): Dynamic<WindowSize> =>
+const windowSize = (): Dynamic<WindowSize> =>
   refreshDynOn(
     () => ({ width: document.body.clientWidth, height: document.body.clientHeight }),
     domEvent(() => undefined, "resize", window),

@@ -11,7 +11,7 @@ import type {
   UpdateExternalCourier,
 } from "../../model/delivery/externalCourier.ts";
 import { DeliveryJobId, OrderId, RestaurantId } from "../../model/ids.ts";
-import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { build, byId, dialogOpened, find, pressId, texts } from "../../ui/testPage.fixture.ts";
 import { testSession } from "../testSession.fixture.ts";
 import { courierMarketDialog } from "./courierMarketDialog.ts";
 import { noon, testDeliveryStore } from "./deliveries.fixture.ts";
@@ -65,7 +65,7 @@ function openPage() {
     },
   };
 }
-const accept = (): HTMLElement => find("[data-field-id='CourierMarketDialog.accept']");
+const accept = (): HTMLElement => byId("CourierMarketDialog.accept");
 const rows = (): readonly string[] => texts("[role='dialog'] li").map((row) => row.trim().replaceAll(/\s*\n\s*/g, " "));
 const choose = (row: number): void => find(`#external-couriers-${row}`).click();
 const error = (): readonly string[] => texts(".courier-market__error");
@@ -76,7 +76,7 @@ test("staff choose an offer, which stays chosen when its price changes, and hear
   await page.open();
   await vi.waitFor(() => expect(rows()).toEqual(["Glovo 21,50 zł (1 h 15 min)", "Stava"]));
   expect(accept()).toBeDisabled();
-  find("[data-field-id='CourierMarketDialog.close']").click();
+  pressId("CourierMarketDialog.close");
   await vi.waitFor(() => expect(texts("[role='dialog']")).toEqual([]));
 
   page.offers(glovo(23), stava);

@@ -33,7 +33,7 @@ import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { scopedTasks } from "../../stores/scopedTasks.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { disabledWhen } from "../../ui/attributes.ts";
-import { mdcTextButton } from "../../ui/buttons.ts";
+import { dialogButton } from "../../ui/buttons.ts";
 import { dialogActions, dialogContent, dialogTitle, dialogSurface, dialogWhileJust } from "../../ui/dialog.ts";
 import { paragraph, plainDiv } from "../../ui/elements.ts";
 import type { Session } from "../session.ts";
@@ -185,13 +185,12 @@ export function courierMarketDialog(env: Env): (opening: CourierMarketOpening) =
       title();
       dialogContent([withClass("courier-market")], () => content(choice));
       dialogActions(() => {
-        const inDialog = withClass("mdc-dialog__button");
-        mdcTextButton(withFieldId("CourierMarketDialog.close", close), [inDialog], () =>
+        dialogButton(withFieldId("CourierMarketDialog.close", close), [], () =>
           dynText(hasOffers.map((some) => translateText(some ? "generic.cancel" : "generic.close"))),
         );
-        const props = [inDialog, withClass("mdc-button--raised"), disabledWhen(isUnchanged)];
+        const props = [withClass("mdc-button--raised"), disabledWhen(isUnchanged)];
         whenDyn(hasOffers, () =>
-          mdcTextButton(withFieldId("CourierMarketDialog.accept", accept), props, () =>
+          dialogButton(withFieldId("CourierMarketDialog.accept", accept), props, () =>
             text(translateText("views.delivery.tripDetails.driverDialog.assign")),
           ),
         );

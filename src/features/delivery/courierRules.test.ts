@@ -1,29 +1,10 @@
 import { expect, test } from "vitest";
-import { UTCTime } from "../../core/utcTime.ts";
 import type { Cancellation, ExternalCourierJob, ExternalCourierState } from "../../model/delivery/externalCourier.ts";
-import { OrderId, RestaurantId } from "../../model/ids.ts";
+import { testCourierJob } from "../../model/delivery/testCourierJob.fixture.ts";
 import { canChangeExternalCourier, isPastEstimate } from "./courierRules.ts";
 
-const job = (state: ExternalCourierState, cancellable: Cancellation): ExternalCourierJob => ({
-  courier: {
-    tag: "Unknown",
-    info: {
-      cancellable,
-      currency: undefined,
-      eta: undefined,
-      etaUTC: undefined,
-      externalId: undefined,
-      price: undefined,
-      providerName: "Rider",
-      state,
-    },
-  },
-  id: 1,
-  isAccepted: false,
-  orderId: OrderId(2),
-  restaurantId: RestaurantId(3),
-  scheduledTime: UTCTime("2024-03-05T10:00Z"),
-});
+const job = (state: ExternalCourierState, cancellable: Cancellation): ExternalCourierJob =>
+  testCourierJob({ cancellable, state });
 
 test("a courier can be changed before he is booked, after it has failed, and for free once accepted", () => {
   const can = (tag: Exclude<ExternalCourierState["tag"], "Estimate">, cancellable: Cancellation): boolean =>

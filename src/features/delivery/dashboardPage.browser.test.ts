@@ -1,16 +1,18 @@
 import { expect, test, vi } from "vitest";
 import { constDyn } from "../../fennic/dynamic.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
-import type { RestaurantInfo } from "../../model/staff/staffInfo.ts";
-import { find, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, find, lines, texts } from "../../ui/testPage.fixture.ts";
+import type { UTCTime } from "../../core/utcTime.ts";
+import { decided, testOrder } from "../../stores/scriptedLiveData.fixture.ts";
 import { dashboardPage } from "./dashboardPage.ts";
 import { changed, minutesFromNoon, noon, testJob } from "./deliveries.fixture.ts";
-import { deliverySession, dispatcher, showPage } from "./deliveryPages.fixture.ts";
+import { deliverySession, dispatcher } from "./deliveryPages.fixture.ts";
 
-const accepted = (deliveryTime: number): OrderInfo =>
-  ({ confirmation: { status: { tag: "Accepted", deliveryTime } } }) as unknown as OrderInfo;
-const incomingOrders = [accepted(noon - 180_000), accepted(noon - 180_001), {} as OrderInfo];
-const restaurants = [{ vekDeliveryEnabled: true }] as unknown as readonly RestaurantInfo[];
+const accepted = (id: number, deliveryTime: number): OrderInfo =>
+  testOrder(id, {
+    confirmation: { ...decided.confirmation!, status: { tag: "Accepted", deliveryTime: deliveryTime as UTCTime } },
+  });
+const incomingOrders = [accepted(1, noon - 180_000), accepted(2, noon - 180_001), testOrder(3)];
 
 function open(isOrderManager: boolean, person = dispatcher) {
   vi.spyOn(console, "log").mockReturnValue();
@@ -22,15 +24,14 @@ function open(isOrderManager: boolean, person = dispatcher) {
     goToIncomingOrders: hears("orders"),
   };
   const targets = { openDeliveryJobs: hears("jobs"), openTrips: hears("trips"), openDrivers: hears("drivers") };
-  showPage(() => dashboardPage({ ...session, globalInfo, isOrderManager, restaurants, ...targets }));
+  buildPage(() => dashboardPage({ ...session, globalInfo, isOrderManager, ...targets }));
   return session;
 }
-const lines = (selector: string): readonly string[] =>
-  texts(selector).map((row) => row.replaceAll(/\p{Co}\s*/gu, "").replaceAll(/\s*\n\s*/g, " | "));
+const entries = (): readonly string[] => lines(".list__item", " | ");
 
 test("a dispatcher sees what waits and how late it is, and opens its list", () => {
   const { clock, deliveryStore, heard } = open(true);
-  expect(lines(".list__item")).toEqual([
+  expect(entries()).toEqual([
     "Pending | 1 longer than 3 min. | 3",
     "Unassigned | 1 less than 30 min. remaining | 2",
     "Awaiting | 1 less than 15 min. remaining | 3",
@@ -58,9 +59,7 @@ test("a dispatcher sees what waits and how late it is, and opens its list", () =
   ]);
   deliveryStore.syncWith(changed({ deliveryJobInfos: [testJob(20, { deliveryTime: minutesFromNoon(16) })] }));
   clock.advance(60_000);
-  expect(lines(".list__item")[1]).toBe(
-    "Unassigned | 1 less than 15 min. remaining | 1 less than 30 min. remaining | 3",
-  );
+  expect(entries()[1]).toBe("Unassigned | 1 less than 15 min. remaining | 1 less than 30 min. remaining | 3");
   expect(document.querySelector("a.list__item")).toBe(rows[0]);
 });
 

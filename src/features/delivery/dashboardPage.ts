@@ -25,6 +25,7 @@ import {
   mainContent,
   mdcListDiv,
   plainDiv,
+  listColMain,
 } from "../../ui/elements.ts";
 import { icon } from "../../ui/icon.ts";
 import { iconAssignment, iconError, iconList } from "../../ui/icons.ts";
@@ -59,7 +60,6 @@ interface DashboardEnv extends Pick<Session, OfSession> {
 type Count = Dynamic<number>;
 type Colour = "u-color-error" | "u-color-warning";
 
-const main = withClass("list__col--main");
 const countColumn = (count: Count): void =>
   listCol([withClass("dashboard__count")], () => dynText(count.map((now) => `${now}`)));
 
@@ -100,7 +100,7 @@ function incomingOrdersCard({ globalInfo }: DashboardEnv, clock: Dynamic<ReturnT
       );
       plainDiv([withClass("list")], () =>
         plainDiv([withClass("list__item list__row")], () => {
-          listCol([main], () => {
+          listColMain(() => {
             text(translateText("views.delivery.dashboard.pendingIncomingOrders"));
             alertLine("u-color-error", overdue, (numberOfOrders) =>
               translateWith("views.delivery.dashboard.incomingOrdersWarning", {
@@ -151,7 +151,7 @@ function jobsCard({ openDeliveryJobs }: DashboardEnv, summary: Dynamic<DeliveryS
     listItemLink(
       actionLink(() => openDeliveryJobs(mode)),
       () => {
-        listCol([main], () => {
+        listColMain(() => {
           text(translateText(label));
           alertLine(
             "u-color-error",
@@ -177,7 +177,7 @@ function jobsCard({ openDeliveryJobs }: DashboardEnv, summary: Dynamic<DeliveryS
         failed.map((count) => count > 0),
         () =>
           listItemDiv([withClass("u-color-error")], () => {
-            listCol([main], () => text(translateText("views.delivery.dashboard.notDeliveredDeliveryJobs")));
+            listColMain(() => text(translateText("views.delivery.dashboard.notDeliveredDeliveryJobs")));
             countColumn(failed);
           }),
       );
@@ -207,7 +207,7 @@ function tripsCard({ openDrivers, openTrips }: DashboardEnv, summary: Dynamic<De
         listItemLink(
           actionLink(() => openTrips(mode)),
           () => {
-            listCol([main], () => text(translateText(label)));
+            listColMain(() => text(translateText(label)));
             countColumn(summary.map(({ trips }) => count(trips)));
           },
         ),

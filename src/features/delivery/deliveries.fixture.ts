@@ -169,7 +169,7 @@ export const testDeliveries = deliveryState(
   [testJob(12, { deliveryTime: minutesFromNoon(24 * 60) })],
 );
 
-export interface TestDeliveryStore extends DeliveryStore {
+interface TestDeliveryStore extends DeliveryStore {
   /** What the store shows. */
   readonly deliveries: Ref<DeliveryState>;
   /** What commands have handed to it. It shows that too. */

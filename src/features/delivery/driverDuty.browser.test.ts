@@ -1,10 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { issueSet } from "../../device/configurationIssues.ts";
-import type { DeviceSetup } from "../../device/deviceSetup.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { StaffId } from "../../model/ids.ts";
-import { build, find, texts } from "../../ui/testPage.fixture.ts";
+import { build, find, inputOf, texts } from "../../ui/testPage.fixture.ts";
+import { testSession } from "../testSession.fixture.ts";
 import { changed, deliveryState, testDriver, testTrip } from "./deliveries.fixture.ts";
 import { deliverySession, driver, lost, succeeded } from "./deliveryPages.fixture.ts";
 import { driverDutyEntry } from "./driverDuty.ts";
@@ -17,12 +17,11 @@ function open(drivers = [offDuty]) {
   const session = deliverySession(driver, deliveryState({ drivers }));
   const currentIssues = newRef(issueSet());
   const isMenuOpen = newRef(true);
-  const deviceSetup = { currentIssues, verifyIssues: session.hears("verify") } as unknown as DeviceSetup;
+  const { deviceSetup } = testSession({ deviceSetup: { currentIssues, verifyIssues: session.hears("verify") } });
   build(() => driverDutyEntry({ ...session, deviceSetup, isMenuOpen: isMenuOpen.dynamic }));
   return { ...session, currentIssues, isMenuOpen };
 }
-const toggle = (): HTMLInputElement =>
-  find("[data-field-id='Navigation.DriverStatus.toggle'] input") as HTMLInputElement;
+const toggle = (): HTMLInputElement => inputOf("Navigation.DriverStatus.toggle");
 const dot = (): string => /status--(\w+)/.exec(find(".driver-duty .status").className)![1]!;
 const shown = (): readonly unknown[] => [texts(".mdc-list-item__text")[0], toggle().checked, dot()];
 

@@ -3,7 +3,7 @@ import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { DeliveryJobFilter } from "../../model/delivery/deliverySettings.ts";
 import { StaffId } from "../../model/ids.ts";
-import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { build, byId, dialogOpened, find, pressId, texts } from "../../ui/testPage.fixture.ts";
 import { changed, noon, testDeliveries, testDeliveryStore, testDriver, testLocation } from "./deliveries.fixture.ts";
 import { chooseDriverDialog, driverAvatar, driverLabel } from "./driverWidgets.ts";
 import { jobFilterControl } from "./filterControl.ts";
@@ -30,7 +30,7 @@ async function open(withNone: boolean, driver?: StaffId) {
   return { deliveryStore, assign };
 }
 const rows = (): readonly string[] => texts("[role='dialog'] li label");
-const submit = (): HTMLElement => find("[data-field-id='ChooseDriverDialog.submit']");
+const submit = (): HTMLElement => byId("ChooseDriverDialog.submit");
 
 test("the driver who was picked stays, whatever arrives meanwhile", async () => {
   const { assign, deliveryStore } = await open(false);
@@ -62,6 +62,6 @@ test("the display filter says what it shows and can be changed", async () => {
   expect(texts("p")).toEqual(["Display range of finished deliveries and trips:\nOnly today. Change"]);
   find("p a").click();
   await vi.waitFor(() => find("[role='dialog'] li:last-of-type input").click());
-  find("[data-field-id='SelectDialog.submit']").click();
+  pressId("SelectDialog.submit");
   expect(filter.read()).toEqual({ tag: "HideCompleted" });
 });

@@ -13,7 +13,7 @@ import { StaffId } from "../../model/ids.ts";
 import type { DeliveryStore } from "../../stores/deliveryStore.ts";
 import { ariaHidden } from "../../ui/attributes.ts";
 import { makeDialog } from "../../ui/dialog.ts";
-import { avatar, listCol, plainDiv } from "../../ui/elements.ts";
+import { avatar, listCol, plainDiv, listColMain } from "../../ui/elements.ts";
 import { formDialog } from "../../ui/formDialog.ts";
 import { iconWith } from "../../ui/icon.ts";
 import { iconLocationOn } from "../../ui/icons.ts";
@@ -35,7 +35,7 @@ export const driverLabel = (
   { driverInfo, awaitingTrips }: Pick<DriverOverview, "driverInfo" | "awaitingTrips">,
   showsPin: Dynamic<boolean> = constDyn(false),
 ): void =>
-  listCol([withClass("list__col--main driver-label")], () => {
+  listColMain([withClass("driver-label")], () => {
     plainDiv([withClass("driver-label__name")], () => {
       text(driverInfo.name);
       whenDyn(showsPin, () => iconWith([withClass("md-18 u-va-middle")], iconLocationOn));
@@ -46,8 +46,7 @@ export const driverLabel = (
     );
   });
 
-const noneLabel = (): void =>
-  listCol([withClass("list__col--main")], () => text(translateText("_common.generic.none")));
+const noneLabel = (): void => listColMain(() => text(translateText("_common.generic.none")));
 
 interface ChooseDriver {
   readonly deliveryStore: Pick<DeliveryStore, "state">;

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { refreshDynOn } from "../../fennic/dom/dynWidget.ts";
 import { newRootEvent } from "../../fennic/event.ts";
 import { StaffId } from "../../model/ids.ts";
-import { build, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, lines, texts } from "../../ui/testPage.fixture.ts";
 import { changed, deliveryState, minutesFromNoon, testDriver, testLocation, testTrip } from "./deliveries.fixture.ts";
 import { deliverySession, dispatcher, refused, succeeded } from "./deliveryPages.fixture.ts";
 import { driversPage } from "./driversPage.ts";
@@ -28,16 +28,11 @@ function open() {
   vi.spyOn(console, "log").mockReturnValue();
   const session = deliverySession(dispatcher, state);
   const tick = newRootEvent<void>();
-  build(() => driversPage({ ...session, currentTime: refreshDynOn(session.now, tick.event) }).body());
+  buildPage(() => driversPage({ ...session, currentTime: refreshDynOn(session.now, tick.event) }));
   return { ...session, tick: tick.fire };
 }
 const rows = (): readonly HTMLElement[] => [...document.querySelectorAll<HTMLElement>(".driver-row")];
-const words = (element: HTMLElement): string =>
-  element.innerText
-    .replaceAll(/\p{Co}/gu, "")
-    .replaceAll(/\s+/g, " ")
-    .trim();
-const groups = (): readonly string[] => [...document.querySelectorAll<HTMLElement>(".drivers")].map(words);
+const groups = (): readonly string[] => lines(".drivers");
 const pins = (): readonly boolean[] => rows().map((row) => row.querySelector(".driver-label__name > span") !== null);
 const duty = (row: HTMLElement): HTMLInputElement => row.querySelector("input")!;
 

@@ -1,4 +1,3 @@
-import { constDyn } from "../../fennic/dynamic.ts";
 import { dynText, text } from "../../fennic/dom/builder.ts";
 import { withClass } from "../../fennic/dom/props.ts";
 import type { Ref } from "../../fennic/ref.ts";
@@ -9,31 +8,19 @@ import {
   deliveryJobFilterLabel,
 } from "../../model/delivery/deliverySettings.ts";
 import { pressable } from "../../ui/attributes.ts";
-import { makeSimpleDialog } from "../../ui/dialog.ts";
 import { lineBreak, paragraph } from "../../ui/elements.ts";
 import { actionLink, linkElement } from "../../ui/link.ts";
-import { selectDialog } from "../../ui/selectDialog.ts";
+import { valueDialog } from "../../ui/selectDialog.ts";
 
 /** Says which finished trips and jobs a list still shows, and lets people choose others. */
 export function jobFilterControl(filter: Ref<DeliveryJobFilter>): void {
-  const openDialog = makeSimpleDialog((closeDialog) =>
-    selectDialog({
-      keys: DeliveryJobFilter,
-      options: constDyn(deliveryJobFilterChoices),
-      initialValue: filter.read(),
-      display: deliveryJobFilterLabel,
-      isValid: () => true,
-      selected(chosen) {
-        filter.write(chosen);
-        closeDialog();
-      },
-      closeDialog,
-      title: undefined,
-      description: () => {},
-      confirm: translateText("generic.confirm"),
-      testId: "ChangeFilter.SelectDialog",
-    }),
-  );
+  const openDialog = valueDialog({
+    value: filter,
+    keys: DeliveryJobFilter,
+    options: () => deliveryJobFilterChoices,
+    display: deliveryJobFilterLabel,
+    testId: "ChangeFilter.SelectDialog",
+  });
   paragraph([withClass("u-text-center u-text-secondary-color")], () => {
     text(`${translateText("views.settings.filter.label")}:`);
     lineBreak();

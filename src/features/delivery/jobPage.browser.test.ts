@@ -1,11 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { newSlot } from "../../fennic/dom/slot.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import type { FailureReason } from "../../model/delivery/deliveryJob.ts";
 import { DeliveryJobId } from "../../model/ids.ts";
-import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
-import { appToolbar } from "../../ui/toolbar.ts";
+import { buildPage, dialogOpened, find, lines, pressId, texts } from "../../ui/testPage.fixture.ts";
 import { changed, inTrip, minutesFromNoon, noon, testJob } from "./deliveries.fixture.ts";
 import { deliverySession, dispatcher, driver, lost, succeeded } from "./deliveryPages.fixture.ts";
 import { deliveryJobDetailsPage } from "./jobPage.ts";
@@ -15,9 +13,8 @@ const nobodyThere: FailureReason = { guilty: "Customer", reason: "Nobody there" 
 function open(id: number, person: Parameters<typeof deliverySession>[0]) {
   const session = deliverySession(person);
   const { hears, heard } = session;
-  const slot = build(newSlot);
-  slot.replace(() => {
-    const { toolbar, body } = deliveryJobDetailsPage({
+  const leave = buildPage(() =>
+    deliveryJobDetailsPage({
       ...session,
       assignToTrip: hears("assignToTrip"),
       completed: hears("completed"),
@@ -28,20 +25,16 @@ function open(id: number, person: Parameters<typeof deliverySession>[0]) {
       openOrder: hears("openOrder"),
       openTrip: hears("openTrip"),
       vekNotDeliveredReasons: [{ guilty: "Driver", reason: "Wrong address" }, nobodyThere],
-    });
-    appToolbar(toolbar!);
-    body();
-  });
+    }),
+  );
   /** All that has left the page since the last look, once it is so much. */
   async function calls(count: number) {
     await vi.waitFor(() => expect(heard).toHaveLength(count));
     return heard.splice(0);
   }
-  return { ...session, calls, leave: () => slot.replace(() => {}) };
+  return { ...session, calls, leave };
 }
-const press = (fieldId: string): void => find(`[data-field-id='${fieldId}']`).click();
-/** Without the icons' characters. */
-const facts = (): readonly string[] => texts("tr").map((row) => row.replaceAll(/[\s\ue000-\uf8ff]+/g, " ").trim());
+const facts = (): readonly string[] => lines("tr");
 
 test("what is known of a delivery on its way, and of one that came two minutes early", async () => {
   const { calls, deliveryStore } = open(10, driver);
@@ -59,7 +52,7 @@ test("what is known of a delivery on its way, and of one that came two minutes e
     "Payment due 50,00 zł",
     "Value 50,00 zł",
   ]);
-  press("DeliveryJobDetails.openTrip");
+  pressId("DeliveryJobDetails.openTrip");
   expect(await calls(1)).toEqual([["openTrip", 13]]);
   const delivered = deliveryStore.state.read().deliveryJobInfos.get(DeliveryJobId(8))!.deliveryJob;
   const { deliveryTime, status } = delivered;
@@ -75,13 +68,13 @@ test("a driver says at the door what has become of a delivery, and goes on with 
   const { calls, test: world } = open(10, driver);
   let answer: (given: unknown) => void = () => {};
   world.answer = () => new Promise((resolve) => (answer = resolve));
-  press("DeliveryJobDetails.complete");
+  pressId("DeliveryJobDetails.complete");
   find("footer [data-field-id='DeliveryJobDetails.complete']").click();
   await dialogOpened();
   expect(texts("[role=dialog] li")).toEqual(["Delivered", "Delivery failed"]);
   find("[data-option-id='NotDelivered'] input").click();
   await userEvent.selectOptions(find("[role=dialog] select"), "Nobody there");
-  press("CompleteDialog.submit");
+  pressId("CompleteDialog.submit");
   const request = { deliveryJobId: 10, deliveryStatus: { tag: "NotDelivered", failureReason: nobodyThere } };
   expect(await calls(1)).toEqual([["changeDeliveryJobStatus", request]]);
   expect(find("footer button")).toBeDisabled();
@@ -91,11 +84,11 @@ test("a driver says at the door what has become of a delivery, and goes on with 
 
 test("a dispatcher takes a delivery out of its trip, cancels it and sends it once more", async () => {
   const { calls, deliveryStore, test: world } = open(6, dispatcher);
-  press("DeliveryJobDetails.unassignDeliveryJob");
+  pressId("DeliveryJobDetails.unassignDeliveryJob");
   expect(await calls(1)).toEqual([["assignDeliveryJobsToTrip", { deliveryJobIds: [6], tripId: undefined }]]);
   deliveryStore.syncWith(changed({ deliveryJobInfos: [testJob(6, { updatedAt: minutesFromNoon(1) })] }));
-  press("DeliveryJobDetails.assignDeliveryJob");
-  press("cancelDeliveryJob");
+  pressId("DeliveryJobDetails.assignDeliveryJob");
+  pressId("cancelDeliveryJob");
   expect(await calls(3)).toEqual([
     ["assignToTrip", undefined],
     ["analytics", "deliveryjobdetails_cancel"],
@@ -104,7 +97,7 @@ test("a dispatcher takes a delivery out of its trip, cancels it and sends it onc
   const cancelled = testJob(6, { status: { tag: "Cancelled" }, updatedAt: minutesFromNoon(2) });
   deliveryStore.syncWith(changed({ deliveryJobInfos: [cancelled] }));
   world.answer = () => succeeded({ result: DeliveryJobId(30), stateUpdate: changed() });
-  press("repeatDeliveryJob");
+  pressId("repeatDeliveryJob");
   expect((await calls(3))[2]).toEqual(["openDeliveryJob", 30]);
 });
 

@@ -12,11 +12,12 @@ import type { DeliveryJob, DeliveryJobInfo } from "../../model/delivery/delivery
 import type { DeliveryJobId, TripId } from "../../model/ids.ts";
 import type { DeliveryAddress } from "../../model/places.ts";
 import { dataFieldId } from "../../ui/attributes.ts";
-import { avatar, listCol, plainDiv } from "../../ui/elements.ts";
+import { avatar, listCol, plainDiv, listColMain } from "../../ui/elements.ts";
 import { iconWith } from "../../ui/icon.ts";
 import { iconCreditCard, iconLocationOff } from "../../ui/icons.ts";
 import { actionLink } from "../../ui/link.ts";
 import { listItemLink } from "../../ui/listItems.ts";
+import { keepFromRow } from "../../ui/rowButtons.ts";
 import { staticStatusIcon } from "../../ui/status.ts";
 import type { Session } from "../session.ts";
 import { deliveryStatusKind, deliveryStatusLabel, jobLatenessColorClass } from "./deliveryStatus.ts";
@@ -72,7 +73,7 @@ export function deliveryJobRowContent(env: JobRowEnv, info: DeliveryJobInfo): vo
     timeOf(job, time, env);
     plainDiv([withClass("delivery-row__reference")], () => text(jobReferenceText(info)));
   });
-  listCol([withClass("list__col--main delivery-row__what")], () => {
+  listColMain([withClass("delivery-row__what")], () => {
     plainDiv([withClass("delivery-row__payment")], () => paymentOf(job));
     if (env.driverNames) driverOf(job, env.driverNames);
     plainDiv([withClass("delivery-row__address")], () => {
@@ -86,12 +87,6 @@ export function deliveryJobRowContent(env: JobRowEnv, info: DeliveryJobInfo): vo
 
 export const jobStatusMark = ({ deliveryJob: { status } }: DeliveryJobInfo): void =>
   staticStatusIcon(deliveryStatusKind(status), deliveryStatusLabel(status));
-
-/** Keeps a click from the row, and from the link that the row is. */
-function isolate(event: Event): void {
-  event.stopPropagation();
-  event.preventDefault();
-}
 
 interface TripJobEnv extends JobRowEnv {
   readonly showStatus: boolean;
@@ -107,7 +102,7 @@ export function tripJobView({ showStatus, openDeliveryJob, ...env }: TripJobEnv,
     () => {
       if (showStatus) jobStatusMark(job);
       deliveryJobRowContent(env, job);
-      const props = [withClass("list__drag-handle"), onDomEvent("click", isolate)];
+      const props = [withClass("list__drag-handle"), onDomEvent("click", keepFromRow)];
       el("div", props, () => text(".. .. .. .."));
     },
   );

@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { moneyFromHundredths } from "../../core/money.ts";
+import { noMoney } from "../../core/money.ts";
 import { DeliveryJobId, StaffId, TripId } from "../../model/ids.ts";
-import { dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, byId, dialogOpened, find, inputOf, noDialog, pressId, texts } from "../../ui/testPage.fixture.ts";
 import {
   changed,
   deliveryState,
@@ -13,14 +13,14 @@ import {
   testJob,
   testLocation,
 } from "./deliveries.fixture.ts";
-import { deliverySession, dispatcher, refused, showPage, succeeded } from "./deliveryPages.fixture.ts";
+import { deliverySession, dispatcher, refused, succeeded } from "./deliveryPages.fixture.ts";
 import { deliveryJobsPage } from "./jobsPage.ts";
 import type { DeliveryJobsMode } from "./routeModes.ts";
 
 function open(mode: DeliveryJobsMode, person = dispatcher, state = testDeliveries) {
   const session = deliverySession(person, state);
   const { hears } = session;
-  showPage(() =>
+  buildPage(() =>
     deliveryJobsPage({
       ...session,
       mode,
@@ -41,9 +41,8 @@ const lines = (): readonly string[] =>
   rows().map((row) =>
     [...row.querySelectorAll(cells)].map((cell) => cell.textContent.replaceAll(/\p{Co}/gu, "").trim()).join(" | "),
   );
-const box = (id: number): HTMLInputElement =>
-  find(`[data-field-id='DeliveryJobs.unassigned.${id}.select'] input`) as HTMLInputElement;
-const button = (id: string): HTMLButtonElement => find(`[data-field-id='DeliveryJobs.${id}']`) as HTMLButtonElement;
+const box = (id: number): HTMLInputElement => inputOf(`DeliveryJobs.unassigned.${id}.select`);
+const button = (id: string): HTMLButtonElement => byId(`DeliveryJobs.${id}`) as HTMLButtonElement;
 const buttons = (): readonly string[] => texts("footer button");
 
 test.each<[DeliveryJobsMode, string, ...number[]]>([
@@ -72,7 +71,7 @@ test("a row says when, for how much, by whom and where to", () => {
     testJob(23, {
       deliveryTime: minutesFromNoon(50),
       destination: { ...nowhere, address: formatted },
-      paymentDue: moneyFromHundredths(0),
+      paymentDue: noMoney,
     }),
     testJob(24, { deliveryTime: undefined, tripRef: inTrip(12) }),
   ];
@@ -153,7 +152,7 @@ test("picked jobs go to a driver, also those that the list hides, or on to a tri
     button("openDriverDialog").click();
     await dialogOpened();
     find("#dialog-drivers-list-radios-1").click();
-    find("[data-field-id='ChooseDriverDialog.submit']").click();
+    pressId("ChooseDriverDialog.submit");
   };
   await assign();
   const request = { deliveryJobIds: ids(1, 2, 12), driverId: StaffId(2) };
@@ -165,7 +164,7 @@ test("picked jobs go to a driver, also those that the list hides, or on to a tri
   expect(deliveryJobsSelection.read().size).toBe(3);
 
   answers.answer = () => succeeded({ result: TripId(30), stateUpdate: changed() });
-  await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+  await noDialog();
   await assign();
   await vi.waitFor(() =>
     expect(heard).toEqual([

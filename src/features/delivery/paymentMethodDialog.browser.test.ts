@@ -3,15 +3,14 @@ import { userEvent } from "vitest/browser";
 import { moneyFromNumber } from "../../core/money.ts";
 import type { DeliveryPaymentMethod } from "../../model/delivery/deliveryJob.ts";
 import { makeDialog } from "../../ui/dialog.ts";
-import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { build, dialogOpened, find, inputOf, pressId, texts } from "../../ui/testPage.fixture.ts";
 import { deliveryPaymentMethodDialog } from "./paymentMethodDialog.ts";
 
 const money = moneyFromNumber;
-const amount = (name: "cash" | "card"): HTMLInputElement =>
-  find(`[data-field-id='ChangePaymentMethod.Mixed.${name}Amount'] input`) as HTMLInputElement;
+const amount = (name: "cash" | "card"): HTMLInputElement => inputOf(`ChangePaymentMethod.Mixed.${name}Amount`);
 const amounts = (): readonly string[] => [amount("cash").value, amount("card").value];
 const choose = (tag: DeliveryPaymentMethod["tag"]): void => find(`[data-option-id='${tag}'] input`).click();
-const confirm = (): void => find("[data-field-id='ChangePaymentMethod.submit']").click();
+const confirm = (): void => pressId("ChangePaymentMethod.submit");
 const box = () => find(".mixed-payment input[type='checkbox']") as HTMLInputElement;
 
 /** Opens the dialog for 40 zł; all that it is confirmed with. */

@@ -1,9 +1,9 @@
 import "./deliveryDialogs.css";
-import { add, additiveNegate, moneyFromHundredths, Money, sub } from "../../core/money.ts";
+import { add, additiveNegate, Money, sub, noMoney } from "../../core/money.ts";
 import { enumeration } from "../../core/schema.ts";
 import { text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
-import { attr, withClass } from "../../fennic/dom/props.ts";
+import { withClass } from "../../fennic/dom/props.ts";
 import { combine, uniqDyn } from "../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../fennic/event.ts";
 import { newRef } from "../../fennic/ref.ts";
@@ -13,10 +13,10 @@ import { fieldUserEdits, fieldValue, formField } from "../../form/field.ts";
 import type { FormField } from "../../form/field.ts";
 import { checkboxInput, liveInput, selectLike, selectOption, textInput } from "../../form/fieldOperations.ts";
 import { addContext, makeForm, merge, queryValidated } from "../../form/form.ts";
-import { formGroup, formGroupField, formGroupNoWrap, formHeading } from "../../form/formLayout.ts";
+import { formGroup, formGroupNoWrap, formHeading } from "../../form/formLayout.ts";
 import { mdcCheckboxLabelled } from "../../form/mdcCheckbox.ts";
 import { mdcRadioList } from "../../form/mdcRadio.ts";
-import { mdcTextField } from "../../form/mdcTextField.ts";
+import { groupTextField } from "../../form/mdcTextField.ts";
 import { recordForm } from "../../form/recordForm.ts";
 import { fieldTextCodecMoney } from "../../form/textCodec.ts";
 import { validateAtLeast } from "../../form/validations.ts";
@@ -39,7 +39,6 @@ interface PaymentMethodDialog {
   readonly initialPaymentMethod: DeliveryPaymentMethod;
 }
 
-const zero = moneyFromHundredths(0);
 const tags = ["Cash", "Card", "Mixed", "BankTransfer"] as const satisfies readonly DeliveryPaymentMethod["tag"][];
 const Tag = enumeration(tags);
 
@@ -50,7 +49,7 @@ interface Amounts {
 const amountsOf = (method: DeliveryPaymentMethod, due: Money): Amounts =>
   method.tag === "Mixed"
     ? method
-    : { cashAmount: method.tag === "Cash" ? due : zero, cardAmount: method.tag === "Cash" ? zero : due };
+    : { cashAmount: method.tag === "Cash" ? due : noMoney, cardAmount: method.tag === "Cash" ? noMoney : due };
 
 const paymentForm = variantForm({
   Cash: [],
@@ -79,16 +78,14 @@ function mixedPayment({ currency, paymentDue, cash, card, isOther }: MixedPaymen
   }
 
   const stillDue = combine(fieldValue(cash), fieldValue(card), (inCash, byCard) =>
-    inCash && byCard ? sub(paymentDue, add(inCash.value, byCard.value)) : zero,
+    inCash && byCard ? sub(paymentDue, add(inCash.value, byCard.value)) : noMoney,
   );
   const amount = (field: FormField<Money>, label: string): void =>
-    formGroupField(() =>
-      mdcTextField({
-        field: liveInput(textInput(field, fieldTextCodecMoney)), // the other amount follows each key
-        label,
-        inputProps: [attr("inputmode", "decimal")],
-      }),
-    );
+    groupTextField({
+      field: liveInput(textInput(field, fieldTextCodecMoney)), // the other amount follows each key
+      label,
+      inputMode: "decimal",
+    });
   plainDiv([withClass("mixed-payment")], () => {
     formHeading(() =>
       text(`${translateText("delivery.deliveryJobs.paymentDue")}: ${formatMoney(currency, paymentDue)}`),
@@ -110,7 +107,7 @@ function mixedPayment({ currency, paymentDue, cash, card, isOther }: MixedPaymen
 export function deliveryPaymentMethodDialog(options: PaymentMethodDialog, close: () => void): void {
   const { changePaymentMethod, currency, paymentDue, initialPaymentMethod } = options;
   const { cashAmount, cardAmount } = amountsOf(initialPaymentMethod, paymentDue);
-  const validations = [validateAtLeast(validDyn(zero), Money)];
+  const validations = [validateAtLeast(validDyn(noMoney), Money)];
   const submitted = newRef(false);
   const payment = makeForm(["ChangePaymentMethod"], paymentForm, {
     tag: {

@@ -1,12 +1,10 @@
-import { add, additiveNegate, additiveSum, moneyFromHundredths, sub } from "../../core/money.ts";
+import { add, additiveNegate, additiveSum, sub, noMoney } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import { SortedMap } from "../../core/sortedMap.ts";
 import { Currency, formatMoney } from "../../i18n/currency.ts";
 import type { DeliveryJob, DeliveryJobInfo } from "../../model/delivery/deliveryJob.ts";
 
-const zero = moneyFromHundredths(0);
-
-/** What the driver has brought back. `stillDue` is below zero when that was too much. */
+/** What the driver has brought back. `stillDue` is below noMoney when that was too much. */
 interface DeliveredPaymentSummary {
   readonly paidInCash: Money;
   readonly paidByCard: Money;
@@ -17,7 +15,7 @@ interface DeliveredPaymentSummary {
 /** Absent until the job has been delivered. */
 export function deliveredPaymentSummary({ paymentDue, status }: DeliveryJob): DeliveredPaymentSummary | undefined {
   if (status.tag !== "Delivered") return undefined;
-  const { paidInCash, paidByCard, paidByBankTransfer = zero } = status;
+  const { paidInCash, paidByCard, paidByBankTransfer = noMoney } = status;
   const totalPaid = additiveSum([paidInCash, paidByCard, paidByBankTransfer]);
   return { paidInCash, paidByCard, paidByBankTransfer, totalPaid, stillDue: sub(paymentDue, totalPaid) };
 }
@@ -31,29 +29,29 @@ export const anyPaidByCard = (jobs: readonly DeliveryJobInfo[]): boolean =>
 
 // Sums
 
-const orZero = (amount: Money): Money => (amount > 0 ? amount : zero);
+const orZero = (amount: Money): Money => (amount > 0 ? amount : noMoney);
 const paid =
   (amount: (summary: DeliveredPaymentSummary) => Money) =>
   (job: DeliveryJob): Money => {
     const summary = deliveredPaymentSummary(job);
-    return summary ? amount(summary) : zero;
+    return summary ? amount(summary) : noMoney;
   };
 /** What a job adds to each sum of a report. */
 export const jobAmounts = {
-  prepaid: ({ paymentDue, value }: DeliveryJob): Money => (value === undefined ? zero : sub(value, paymentDue)),
+  prepaid: ({ paymentDue, value }: DeliveryJob): Money => (value === undefined ? noMoney : sub(value, paymentDue)),
   cash: paid(({ paidInCash }) => paidInCash),
   card: paid(({ paidByCard }) => paidByCard),
   bankTransfer: paid(({ paidByBankTransfer }) => paidByBankTransfer),
   stillDue: paid(({ stillDue }) => orZero(stillDue)),
   overpaid: paid(({ stillDue }) => orZero(additiveNegate(stillDue))),
-  deliveryCost: ({ destination }: DeliveryJob): Money => destination.deliveryCostForRestaurant ?? zero,
+  deliveryCost: ({ destination }: DeliveryJob): Money => destination.deliveryCostForRestaurant ?? noMoney,
 } satisfies { readonly [sum: string]: (job: DeliveryJob) => Money };
 
 export type MoneyByCurrency = ReadonlyMap<Currency, Money>;
 
 export function addByCurrency(amounts: Iterable<readonly [Currency, Money]>): MoneyByCurrency {
   const sums = new Map<Currency, Money>();
-  for (const [currency, amount] of amounts) sums.set(currency, add(sums.get(currency) ?? zero, amount));
+  for (const [currency, amount] of amounts) sums.set(currency, add(sums.get(currency) ?? noMoney, amount));
   return new SortedMap(Currency, sums);
 }
 /** Has every currency of the jobs, also when nothing adds up in it. */

@@ -1,8 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { StaffId, TripId } from "../../model/ids.ts";
-import type { PrintService } from "../printing/printService.ts";
-import { dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, byId, dialogOpened, find, lines, noDialog, pressId, texts } from "../../ui/testPage.fixture.ts";
 import {
   changed,
   deliveryState,
@@ -14,7 +13,7 @@ import {
   testLocation,
   testTrip,
 } from "./deliveries.fixture.ts";
-import { deliverySession, dispatcher, driver, lost, refused, showPage, succeeded } from "./deliveryPages.fixture.ts";
+import { deliverySession, dispatcher, driver, lost, refused, succeeded } from "./deliveryPages.fixture.ts";
 import { tripDetailsPage } from "./tripPage.ts";
 import type { TripPageEnv } from "./tripPage.ts";
 
@@ -41,11 +40,9 @@ function open(
     deliveryState({ deliveryJobInfos: jobs, drivers, trips: [testTrip(20, trip)] }),
   );
   const { hears } = session;
-  const print = { printReport: async (...given: readonly unknown[]) => hears("print")(...given.slice(0, 2)) };
-  showPage(() =>
+  buildPage(() =>
     tripDetailsPage({
       ...session,
-      print: print as unknown as PrintService,
       tripId,
       via,
       openDeliveryJob: hears("openDeliveryJob"),
@@ -54,15 +51,8 @@ function open(
   );
   return session;
 }
-const action = (): HTMLButtonElement => find("[data-field-id='TripDetails.action']") as HTMLButtonElement;
-const press = (id: string): void => find(`[data-field-id='${id}']`).click();
-const facts = (): readonly string[] =>
-  texts(".delivery-facts tr").map((row) =>
-    row
-      .replaceAll(/\p{Co}/gu, "")
-      .trim()
-      .replaceAll(/\s*[\n\t]\s*/g, ": "),
-  );
+const action = (): HTMLButtonElement => byId("TripDetails.action") as HTMLButtonElement;
+const facts = (): readonly string[] => lines(".delivery-facts tr", ": ");
 const rows = (): readonly HTMLElement[] => [...document.querySelectorAll<HTMLElement>(".sortable-item > a")];
 const order = (): string =>
   rows()
@@ -135,9 +125,9 @@ test("a driver takes a trip, starts it, and takes the start back", async () => {
       trips: [testTrip(20, started)],
     }),
   );
-  press("TripDetails.undo");
+  pressId("TripDetails.undo");
   await dialogOpened();
-  press("ConfirmUndoBeginTripDialog.accept");
+  pressId("ConfirmUndoBeginTripDialog.accept");
   expect(heard).toEqual([["changeTripStatus", { tripId, tripStatus: "New" }]]);
 });
 
@@ -150,7 +140,7 @@ test("whoever has brought everything is asked to finish; then the next trips com
   expect(texts("[role=dialog] .mdc-dialog__content")).toEqual([
     expect.stringMatching("All delivery jobs have been finished"),
   ]);
-  press("ConfirmFinishDialog.accept");
+  pressId("ConfirmFinishDialog.accept");
   await vi.waitFor(() =>
     expect(heard).toEqual([
       ["changeTripStatus", { tripId, tripStatus: "Finished" }],
@@ -161,17 +151,17 @@ test("whoever has brought everything is asked to finish; then the next trips com
 
 test("a dispatcher changes the driver, and finishes a trip whose deliveries are still open", async () => {
   const { deliveryStore, heard } = open({ driverId: ola }, { person: dispatcher });
-  press("TripDetails.assignDriver");
+  pressId("TripDetails.assignDriver");
   await dialogOpened();
   find("#dialog-drivers-list-radios-2").click();
-  press("ChooseDriverDialog.submit");
+  pressId("ChooseDriverDialog.submit");
   expect(heard.splice(0)).toEqual([["assignDriverToTrip", { tripId, driverId: jan }]]);
   deliveryStore.syncWith(changed({ trips: [testTrip(20, started)] }));
-  await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+  await noDialog();
   action().click();
   await dialogOpened();
   expect(texts("[role=dialog] .mdc-dialog__content")).toEqual([expect.stringMatching("will be marked as delivered")]);
-  press("ConfirmFinishDialog.cancel");
+  pressId("ConfirmFinishDialog.cancel");
   expect(heard).toEqual([]);
 });
 
@@ -212,7 +202,7 @@ test("a stop opens its delivery, its handle doesn't; the trip is printed for its
   const { heard } = open({ driverId: ola });
   find(".list__drag-handle").click();
   rows()[1]!.click();
-  press("Trip/print");
+  pressId("Trip/print");
   await vi.waitFor(() => expect(heard).toHaveLength(3));
   expect(heard).toEqual([
     ["openDeliveryJob", 2],

@@ -1,6 +1,6 @@
 import "./delivery.css";
 import { equal, optional } from "../../core/schema.ts";
-import { startTask } from "../../core/task.ts";
+import { startInBackground } from "../../core/task.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import { openUrl } from "../../device/openUrl.ts";
 import { dynText } from "../../fennic/dom/builder.ts";
@@ -18,11 +18,11 @@ import { deliveryPart, watchStaleDeliveries } from "../../stores/deliveryStore.t
 import { withFieldId } from "../../ui/action.ts";
 import { disabledWhen } from "../../ui/attributes.ts";
 import { mdcButtonWithEvent } from "../../ui/buttons.ts";
-import { makeDialog, makeSimpleDialog } from "../../ui/dialog.ts";
+import { makeDialog } from "../../ui/dialog.ts";
 import { container, mainContent, section } from "../../ui/elements.ts";
 import { fixedFooter } from "../../ui/fixedFooter.ts";
 import { iconNavigation, iconPrint } from "../../ui/icons.ts";
-import { confirmDialog } from "../../ui/messageBox.ts";
+import { askBefore, confirmDialog } from "../../ui/messageBox.ts";
 import { defaultToolbar, pageWithToolbarAndMap } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { toolbarIconButton } from "../../ui/toolbar.ts";
@@ -76,14 +76,12 @@ const finishQuestions = {
   ConfirmFinishNotCompleted: "views.delivery.tripDetails.confirmDialog.contentNotCompleted",
 } as const satisfies { readonly [K in FinishDialogKind]: PlainKey };
 
-function question(header: PlainKey, testId: string, close: () => void, confirmed: () => void): void {
-  const texts = { accept: translateText("generic.confirm"), cancel: translateText("generic.cancel") };
-  const accept = (): void => {
-    confirmed();
-    close();
-  };
-  confirmDialog({ header: translateText(header), ...texts, testId }, { accept, cancel: close });
-}
+const question = (header: PlainKey, testId: string) => ({
+  header: translateText(header),
+  accept: translateText("generic.confirm"),
+  cancel: translateText("generic.cancel"),
+  testId,
+});
 
 function tripNote(page: TripPage): void {
   const { details, tripId } = page;
@@ -122,13 +120,16 @@ function tripBody(page: TripPage): void {
     assign: (driverId) => assignment.run({ tripId, driverId }),
   });
   const chooseDriver = (): void => openDrivers(details.read().trip.driverId);
-  const askFinish = makeDialog(({ kind }: { readonly kind: FinishDialogKind }, close) =>
-    question(finishQuestions[kind], "ConfirmFinishDialog", close, () => finish.run({ tripId, tripStatus: "Finished" })),
-  );
-  const undoStart = makeSimpleDialog((close) =>
-    question("views.delivery.tripDetails.undoBeginTripConfirmation", "ConfirmUndoBeginTripDialog", close, () =>
-      change.run({ tripId, tripStatus: "New" }),
-    ),
+  const askFinish = makeDialog(({ kind }: { readonly kind: FinishDialogKind }, close) => {
+    const accept = (): void => {
+      close();
+      finish.run({ tripId, tripStatus: "Finished" });
+    };
+    confirmDialog(question(finishQuestions[kind], "ConfirmFinishDialog"), { accept, cancel: close });
+  });
+  const undoStart = askBefore(
+    () => change.run({ tripId, tripStatus: "New" }),
+    question("views.delivery.tripDetails.undoBeginTripConfirmation", "ConfirmUndoBeginTripDialog"),
   );
   forEachDyn(
     (isWanted) => {
@@ -197,7 +198,9 @@ export function tripDetailsPage(env: TripPageEnv): PageLayout {
     env.logAnalytics(`trip_details_print_by_${staffInfo.isDispatcher ? "dispatcher" : "driver"}`);
     const restaurants = [...new Set(shown.jobs.map(({ deliveryJob }) => deliveryJob.restaurantId))];
     const document = tripPrintout({ tz, now: now() }, shown);
-    startTask((signal) => env.print.printReport(restaurants, { title: tripName(shown.trip), document }, signal));
+    startInBackground((signal) =>
+      env.print.printReport(restaurants, { title: tripName(shown.trip), document }, signal),
+    );
   }
   function navigate(): void {
     const shown = details.read();

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { TZLabel } from "../../core/localDateTime.ts";
-import { moneyFromHundredths } from "../../core/money.ts";
+import { noMoney } from "../../core/money.ts";
 import { StaffId } from "../../model/ids.ts";
 import type { PrintCommand } from "../../model/printing/printCommand.ts";
 import { elementsText } from "../printing/render/textLayout.ts";
@@ -32,7 +32,7 @@ test("a trip before it starts, with what the driver needs at each door", () => {
       deliveryRef: external,
       deliveryTime: undefined,
       destination: { ...bare, name: "Anna", phone: undefined },
-      paymentDue: moneyFromHundredths(0),
+      paymentDue: noMoney,
     }),
   ];
   expect(printed({ trip: testTrip(17, { note: "Two bags\nTerminal 2" }), driver: testDriver(1), jobs })).toEqual([

@@ -84,8 +84,6 @@ export function tripStops(env: TripStopsEnv): void {
       const sorting = sortableList({
         draggable: ".sortable-item",
         handle: ".list__drag-handle",
-        dragClass: "list__item--sortable-drag",
-        animation: 150,
         onEnd: ({ oldDraggableIndex, newDraggableIndex }) =>
           change(moveArrayItem(oldDraggableIndex, newDraggableIndex, idsOf(shown))),
       });

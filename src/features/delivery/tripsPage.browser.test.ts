@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { DeliveryJobId, StaffId, TripId } from "../../model/ids.ts";
-import { texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, inOneLine, texts } from "../../ui/testPage.fixture.ts";
 import { changed, testTrip } from "./deliveries.fixture.ts";
-import { deliverySession, dispatcher, driver, refused, showPage, succeeded } from "./deliveryPages.fixture.ts";
+import { deliverySession, dispatcher, driver, refused, succeeded } from "./deliveryPages.fixture.ts";
 import type { TripsMode } from "./routeModes.ts";
 import { chooseTripPage, tripsPage } from "./tripsPage.ts";
 
@@ -39,7 +39,7 @@ test.each<[TripsMode, string, ...string[]]>([
   ["MyTrips", "My trips", "Trip 2", "Trip 5"],
 ])("%s", (mode, title, ...shown) => {
   const session = deliverySession(driver);
-  showPage(() => tripsPage({ ...session, mode, choose: session.hears("choose") }));
+  buildPage(() => tripsPage({ ...session, mode, choose: session.hears("choose") }));
   expect([texts(".mdc-toolbar__title"), names()]).toEqual([[title], shown]);
   expect(document.querySelector(".delivery-trip .icon-status") === null).toBe(mode === "ChooseTrip");
   session.deliveryJobFilter.write({ tag: "HideCompleted" });
@@ -50,14 +50,9 @@ test.each<[TripsMode, string, ...string[]]>([
 
 test("an entry lists its jobs, and stays in place while others change", () => {
   const session = deliverySession(dispatcher);
-  showPage(() => tripsPage({ ...session, mode: "AssignedTrips", choose() {} }));
+  buildPage(() => tripsPage({ ...session, mode: "AssignedTrips", choose() {} }));
   const [first, second] = document.querySelectorAll<HTMLElement>(".delivery-trip");
-  expect(
-    second!
-      .querySelector("ul")!
-      .innerText.replaceAll(/\p{Co}/gu, "")
-      .split("\n"),
-  ).toEqual([
+  expect(inOneLine(second!.querySelector("ul")!.innerText, "\n").split("\n")).toEqual([
     "13:05, 31-147 Kraków, Długa 10, apt. 12",
     "12:50, 31-147 Kraków, Długa 8, apt. 12",
     "14:00, 31-147 Kraków, Długa 9, apt. 12",
@@ -76,7 +71,7 @@ test("jobs go with one trip, or with a new one that nobody drives yet", async ()
   const deliveryJobIds = [1, 2].map(DeliveryJobId);
   const session = deliverySession(driver);
   const { heard, test: answers } = session;
-  showPage(() => chooseTripPage({ ...session, deliveryJobIds, assigned: session.hears("assigned") }));
+  buildPage(() => chooseTripPage({ ...session, deliveryJobIds, assigned: session.hears("assigned") }));
   const [anew, first, second] = document.querySelectorAll<HTMLElement>(".delivery-trip");
   answers.answer = () => refused;
   first!.click();

@@ -4,7 +4,7 @@ import type { TypeOf } from "../../core/schema.ts";
 import type { AppConfig } from "../../device/appConfig.ts";
 import { text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
-import { attr, withClass } from "../../fennic/dom/props.ts";
+import { withClass } from "../../fennic/dom/props.ts";
 import { holdUniqDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../fennic/event.ts";
@@ -23,7 +23,7 @@ import { makeForm, merge, queryParsedOrDefault, queryValidated } from "../../for
 import { formGroup, formGroupField, formGroupNoWrap, groupFieldFull, groupFieldTight } from "../../form/formLayout.ts";
 import { mdcRadioGroupField } from "../../form/mdcRadio.ts";
 import { mdcSelectField } from "../../form/mdcSelect.ts";
-import { mdcTextField, requiredSignClass } from "../../form/mdcTextField.ts";
+import { groupTextField, requiredSignClass } from "../../form/mdcTextField.ts";
 import { recordForm } from "../../form/recordForm.ts";
 import type { FieldTextCodec } from "../../form/textCodec.ts";
 import { failWhen, validateWhen } from "../../form/validations.ts";
@@ -34,9 +34,9 @@ import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
 import type { PrinterForAccount } from "../../model/printing/printer.ts";
 import { hasDevelopmentFeature } from "../../model/staff/permissions.ts";
 import { withFieldId } from "../../ui/action.ts";
-import { mdcTextButton, submitButton } from "../../ui/buttons.ts";
-import { dialogActions, dialogContent, dialogTitle, formDialogSurface } from "../../ui/dialog.ts";
+import { dialogButton } from "../../ui/buttons.ts";
 import { mdcListDiv } from "../../ui/elements.ts";
+import { formDialog } from "../../ui/formDialog.ts";
 import { settingsSwitchItem } from "../../ui/settingsItems.ts";
 import type { Session } from "../session.ts";
 import "./fiscal.css";
@@ -168,15 +168,10 @@ function connectionFields(own: ConnectionForm): void {
     formGroup([formGroupNoWrap], () => {
       if (!is) {
         const label = translateText("generic.ipAddress");
-        formGroupField(() => mdcTextField({ field: textInput(form.host), label, props: [requiredSignClass] }));
+        groupTextField({ field: textInput(form.host), label, props: [requiredSignClass] });
       }
-      formGroupField(is ? [] : [groupFieldTight], () =>
-        mdcTextField({
-          field: textInput(form.port, portCodec),
-          label: translateText("generic.port"),
-          inputProps: [attr("inputmode", "numeric")],
-        }),
-      );
+      const port = { field: textInput(form.port, portCodec), label: translateText("generic.port") };
+      groupTextField({ ...port, inputMode: "numeric" }, ...(is ? [] : [groupFieldTight]));
     });
     if (is) return printerSelect(own);
     mdcListDiv([withClass("list-auto-height")], () =>
@@ -208,17 +203,14 @@ export function fiscalConnectionDialog(env: ConnectionDialogEnv, close: () => vo
     env.updateConnection(undefined);
     close();
   }
-  formDialogSurface(save, () => {
-    dialogTitle(() => text(translateText("views.settings.fiscalization.printerConfiguration.title")));
-    dialogContent(() => connectionFields(own));
-    dialogActions(() => {
-      const button = (name: string, run: () => void, label: string): void =>
-        mdcTextButton(withFieldId(`FiscalPrinter.${name}`, run), [withClass("mdc-dialog__button")], () => text(label));
-      button("cancel", close, translateText("generic.cancel"));
-      button("disconnect", remove, translateText("generic.remove"));
-      submitButton("FiscalPrinter", [withClass("mdc-dialog__button mdc-button--raised")], () =>
-        text(translateText("generic.save")),
-      );
-    });
-  });
+  const dialog = {
+    title: translateText("views.settings.fiscalization.printerConfiguration.title"),
+    submit: save,
+    close: withFieldId("FiscalPrinter.cancel", close),
+    others: () =>
+      dialogButton(withFieldId("FiscalPrinter.disconnect", remove), [], () => text(translateText("generic.remove"))),
+    testId: "FiscalPrinter",
+    confirm: translateText("generic.save"),
+  };
+  formDialog(dialog, () => connectionFields(own));
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { Money } from "../../core/money.ts";
 import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
-import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { build, complaints, dialogOpened, pressId, texts } from "../../ui/testPage.fixture.ts";
 import { fiscalSession, hurryTestPrinter } from "./fiscalSession.fixture.ts";
 import { manualReceiptPage } from "./manualReceiptPage.ts";
 import { showLine } from "./soldOrders.fixture.ts";
@@ -31,15 +31,14 @@ const press = (label: string): void =>
   Array.from(document.querySelectorAll("button"))
     .find(({ innerText }) => innerText.endsWith(label))!
     .click();
-const issue = (): void => find("[data-field-id='ManualReceipt.issue']").click();
+const issue = (): void => pressId("ManualReceipt.issue");
 const headlines = (): readonly string[] => texts(".form__section-headline");
 const sums = (): readonly string[] => texts("output");
-const errors = (): readonly string[] => texts(".mdc-text-field-helper-text").filter((text) => text !== "");
 
 test("lines, discounts and a footer make a receipt that any device takes", () => {
   const { logAnalytics, printReceipt } = open("POSNET");
   issue();
-  expect([errors().length, document.activeElement]).toEqual([2, entry(0).querySelector("input")]);
+  expect([complaints().length, document.activeElement]).toEqual([2, entry(0).querySelector("input")]);
   fill(0, "Sala", "0,5", "9,99");
   press("Discount to item");
   press("Add discount to receipt");
@@ -49,7 +48,7 @@ test("lines, discounts and a footer make a receipt that any device takes", () =>
   fill(1, "Stały gość", "5");
   fill(2, "Tort", "2", "10");
   issue();
-  expect(errors()).toEqual(["Value should be less than 5.00"]);
+  expect(complaints()).toEqual(["Value should be less than 5.00"]);
   fill(0, undefined, undefined, undefined, "1");
   expect(sums()).toEqual(["5,00 zł", "20,00 zł", "19,00 zł"]);
   issue();

@@ -1,4 +1,4 @@
-import { additiveNegate, additiveSum, Money, moneyFromHundredths, scaleMoney, sub } from "../../core/money.ts";
+import { additiveNegate, additiveSum, Money, scaleMoney, sub, noMoney } from "../../core/money.ts";
 import { number } from "../../core/schema.ts";
 import type { SelectEntry } from "../../fennic/dom/select.ts";
 import { combine, combineAll, constDyn } from "../../fennic/dynamic.ts";
@@ -54,8 +54,7 @@ export type ReceiptEntry = ListItem<FormOf<typeof entryForm>>;
 type EntryTag = "Item" | "Discount";
 type ManualReceipt = ValueOf<FormOf<typeof receiptForm>>;
 
-const nothing = moneyFromHundredths(0);
-const positive = validateGreaterThan(validDyn(nothing), Money);
+const positive = validateGreaterThan(validDyn(noMoney), Money);
 const thousandths = (quantity: number): number => Math.round(quantity * 1000) / 1000; // no printer takes more
 
 /** What the line comes to before its discount. */
@@ -102,9 +101,9 @@ const paymentOptions = (): readonly SelectEntry<ReceiptPaymentKind>[] => [
   selectOption(translateText("fiscalization.paymentMethod.transfer"), "WireTransfer"),
 ];
 
-const amount = (value: ValidatedDyn<Money>): Dynamic<Money> => queryOrDefault(nothing, value);
+const amount = (value: ValidatedDyn<Money>): Dynamic<Money> => queryOrDefault(noMoney, value);
 const itemDiscount = ({ discount }: ItemForm): Dynamic<Money> =>
-  queryValidated(discount).map((entered) => (entered.ok && entered.value?.value) || nothing);
+  queryValidated(discount).map((entered) => (entered.ok && entered.value?.value) || noMoney);
 /** What an entry adds to the total, as far as it has been entered. */
 const entryAmount = ({ subform }: ReceiptEntry): Dynamic<Money> =>
   variantTag(subform).bind((tag) =>

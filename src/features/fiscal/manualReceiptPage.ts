@@ -21,7 +21,7 @@ import {
 import { deleteListItem } from "../../form/listForm.ts";
 import { deleteListItemProps, listItemsWidget } from "../../form/listWidgets.ts";
 import { mdcSelectField } from "../../form/mdcSelect.ts";
-import { mdcTextField } from "../../form/mdcTextField.ts";
+import { groupTextField, mdcTextField } from "../../form/mdcTextField.ts";
 import { fieldTextCodecMoney, fieldTextCodecNumber } from "../../form/textCodec.ts";
 import { fieldIdAttr } from "../../form/widgets.ts";
 import { formatMoney } from "../../i18n/currency.ts";
@@ -30,7 +30,7 @@ import { ReceiptPaymentKind } from "../../model/fiscal/fiscalReceipt.ts";
 import { VatRate } from "../../model/menu/vocabulary.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { leadingIcon, mdcButton } from "../../ui/buttons.ts";
-import { container, mainContent, plainDiv, plainSpan } from "../../ui/elements.ts";
+import { plainDiv, plainSpan, pageColumn } from "../../ui/elements.ts";
 import { alwaysTrue, fixedFooter } from "../../ui/fixedFooter.ts";
 import { iconAdd, iconReceiptLong } from "../../ui/icons.ts";
 import { simpleMessage } from "../../ui/messageBox.ts";
@@ -45,13 +45,10 @@ type ManualReceiptEnv = Pick<Session, "fiscal" | "globalInfo" | "logAnalytics" |
 type ManualReceiptForm = ReturnType<typeof newManualReceiptForm>;
 
 const inZloty = (amount: Money): string => formatMoney("PLN", amount);
-const inputProps = [attr("inputmode", "decimal")];
 const moneyField = (field: FormField<Money>, label: string): void =>
-  mdcTextField({ field: liveInput(textInput(field, fieldTextCodecMoney)), label, inputProps });
+  mdcTextField({ field: liveInput(textInput(field, fieldTextCodecMoney)), label, inputMode: "decimal" });
 const nameField = (field: FormField<string>): void =>
-  formGroupField([groupFieldWide], () =>
-    mdcTextField({ field: liveInput(textInput(field)), label: translateText("receipt.content.name") }),
-  );
+  groupTextField({ field: liveInput(textInput(field)), label: translateText("receipt.content.name") }, groupFieldWide);
 
 function itemFields(item: ItemForm): void {
   formGroup(() => {
@@ -65,7 +62,7 @@ function itemFields(item: ItemForm): void {
       mdcTextField({
         field: liveInput(textInput(item.quantity, { ...fieldTextCodecNumber, toString: String })),
         label: translateText("receipt.content.quantity"),
-        inputProps,
+        inputMode: "decimal",
       }),
     );
     plainSpan(() => text(" x "));
@@ -144,15 +141,9 @@ function receiptFields({ form, addEntry, total }: ManualReceiptForm): void {
           label: translateText("generic.payment"),
         }),
       );
-      formGroupField(() =>
-        mdcTextField({ field: textInput(form.vatId), label: translateText("receipt.content.vatId") }),
-      );
-      formGroupField([groupFieldFull], () =>
-        mdcTextField({
-          field: textInput(form.footerExtra),
-          label: translateText("receipt.content.additionalInformation"),
-        }),
-      );
+      groupTextField({ field: textInput(form.vatId), label: translateText("receipt.content.vatId") });
+      const label = translateText("receipt.content.additionalInformation");
+      groupTextField({ field: textInput(form.footerExtra), label }, groupFieldFull);
     }),
   );
 }
@@ -185,10 +176,8 @@ function issue(env: ManualReceiptEnv, form: ManualReceiptForm, reset: () => void
 function manualReceiptView(env: ManualReceiptEnv, reset: () => void): void {
   const form = newManualReceiptForm();
   const submit = (): void => issue(env, form, reset);
-  mainContent([withClass("background")], () =>
-    container([withClass("container--limited")], () =>
-      formElement([withClass("section section--no-header"), onSubmitPrevent(() => {})], () => receiptFields(form)),
-    ),
+  pageColumn(() =>
+    formElement([withClass("section section--no-header"), onSubmitPrevent(() => {})], () => receiptFields(form)),
   );
   fixedFooter(alwaysTrue, "AlignEnd", () =>
     mdcButton(

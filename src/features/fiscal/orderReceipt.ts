@@ -1,4 +1,4 @@
-import { add, moneyFromHundredths, sub } from "../../core/money.ts";
+import { add, sub, noMoney } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import type { Validated } from "../../form/converters.ts";
 import { formatMoneyWithCode } from "../../i18n/currency.ts";
@@ -69,7 +69,7 @@ export function receiptOfOrder(
 ): Validated<(mode: ReceiptDiscountMode) => FiscalReceipt> {
   const lines = receiptLinesOfOrder(order);
   if (!lines.ok) return lines;
-  const tip = order.tip?.contents ?? moneyFromHundredths(0);
+  const tip = order.tip?.contents ?? noMoney;
   const total = sub(order.total, tip);
   const tipLine = [
     translateText("_core_types.order.attributes.tip"),

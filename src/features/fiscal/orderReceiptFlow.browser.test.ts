@@ -4,7 +4,7 @@ import { newRef } from "../../fennic/ref.ts";
 import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { ReceiptInfo } from "../../model/orders/sideRecords.ts";
-import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { build, dialogOpened, enter, noDialog, pressId, texts } from "../../ui/testPage.fixture.ts";
 import { fiscalSession, hurryTestPrinter } from "./fiscalSession.fixture.ts";
 import { orderReceiptFlow } from "./orderReceiptFlow.ts";
 import type { OrderReceiptEnv } from "./orderReceiptFlow.ts";
@@ -42,8 +42,7 @@ function open(device: FiscalConnection, change: Partial<OrderInfo> = {}) {
   });
   return { ...session, ask: () => ask(andThen), andThen, order, showMessage };
 }
-const press = (name: string): void => find(`[data-field-id='IncomingOrderDetails.${name}']`).click();
-const noDialog = () => vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+const press = (name: string): void => pressId(`IncomingOrderDetails.${name}`);
 
 test("an order gets its receipt from the test printer, and what follows doesn't wait for it", async () => {
   await hurryTestPrinter();
@@ -95,8 +94,7 @@ test("a virtual register sends the receipt to a right address", async () => {
   expect(texts("[role=dialog] .mdc-form-field")).toEqual(["Send by e-mail", "Send as SMS"]);
   const address = (): HTMLInputElement => dialog.querySelector(".mdc-text-field input")!;
   expect(address().value).toBe("jan@example.com");
-  address().value = "";
-  address().dispatchEvent(new Event("change"));
+  enter(address(), "");
   press("accept");
   await vi.waitFor(() => expect(dialog.innerText).toMatch(/required/i));
   expect(printReceipt).not.toHaveBeenCalled();

@@ -1,8 +1,7 @@
 import { enumeration } from "../../core/schema.ts";
 import type { TypeOf } from "../../core/schema.ts";
-import { text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
-import { attr, withClass } from "../../fennic/dom/props.ts";
+import { withClass } from "../../fennic/dom/props.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { formField, touchField } from "../../form/field.ts";
 import type { FormField } from "../../form/field.ts";
@@ -21,9 +20,10 @@ import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { ReceiptType } from "../../model/orders/sideRecords.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { alertBox } from "../../ui/alertBox.ts";
-import { mdcTextButton } from "../../ui/buttons.ts";
-import { dialogActions, dialogContent, dialogTitle, formDialogSurface, makeDialog } from "../../ui/dialog.ts";
+import { dataFieldId } from "../../ui/attributes.ts";
+import { makeDialog } from "../../ui/dialog.ts";
 import { plainDiv } from "../../ui/elements.ts";
+import { formDialog } from "../../ui/formDialog.ts";
 import { confirmDialog, simpleMessage } from "../../ui/messageBox.ts";
 import type { Session } from "../session.ts";
 import "./fiscal.css";
@@ -123,41 +123,35 @@ function chooseDelivery({ fiscal, showMessage }: OrderReceiptEnv, asked: Asked, 
     andThen();
   }
 
-  const addressField = (field: FormField<string>, label: PlainKey, inputMode: string): void =>
+  const addressField = (field: FormField<string>, label: PlainKey, inputMode: "email" | "tel"): void =>
     mdcTextField({
       field: textInput(field),
       label: translateText(label),
       props: [requiredSignClass],
-      inputProps: [attr("inputmode", inputMode)],
+      inputMode,
     });
-  const inDialog = withClass("mdc-dialog__button");
-  formDialogSurface(accept, () => {
-    dialogTitle(() => text(translateText("receipt.deliveryMethod")));
-    dialogContent(() => {
-      const notice = retryInfo(asked);
-      if (notice !== undefined) alertBox("warning", notice);
-      mdcRadioGroupField({
-        field: fieldWithId("radios-delivery-method", selectLike(form.method, Method)),
-        groupModifiers: [withClass("fiscal-choice")],
-        wrapper: (radio) => formGroupField([groupFieldFull], radio),
-      });
-      plainDiv([withClass("receipt-address")], () =>
-        dynWidgetWith(chosen, (method) => {
-          if (method === "EMail") addressField(form.email, "generic.email", "email");
-          if (method === "SMS") addressField(form.phone, "generic.phoneNumber", "tel");
-        }),
-      );
+  const dialog = {
+    title: translateText("receipt.deliveryMethod"),
+    submit: accept,
+    close: withFieldId("IncomingOrderDetails.cancel", close),
+    testId: "IncomingOrderDetails",
+    confirm: translateText(receipt.reprint ? "generic.tryAgain" : "generic.ok"),
+    confirmProps: [dataFieldId("IncomingOrderDetails.accept")], // as where there is nothing to choose
+  };
+  formDialog(dialog, () => {
+    const notice = retryInfo(asked);
+    if (notice !== undefined) alertBox("warning", notice);
+    mdcRadioGroupField({
+      field: fieldWithId("radios-delivery-method", selectLike(form.method, Method)),
+      groupModifiers: [withClass("fiscal-choice")],
+      wrapper: (radio) => formGroupField([groupFieldFull], radio),
     });
-    dialogActions(() => {
-      mdcTextButton(withFieldId("IncomingOrderDetails.cancel", close), [inDialog], () =>
-        text(translateText("generic.cancel")),
-      );
-      mdcTextButton(
-        withFieldId("IncomingOrderDetails.accept", () => {}),
-        [inDialog, withClass("mdc-button--raised"), attr("type", "submit")],
-        () => text(translateText(receipt.reprint ? "generic.tryAgain" : "generic.ok")),
-      );
-    });
+    plainDiv([withClass("receipt-address")], () =>
+      dynWidgetWith(chosen, (method) => {
+        if (method === "EMail") addressField(form.email, "generic.email", "email");
+        if (method === "SMS") addressField(form.phone, "generic.phoneNumber", "tel");
+      }),
+    );
   });
 }
 

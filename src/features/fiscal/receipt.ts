@@ -1,8 +1,7 @@
-import { add, additiveSum, Money, moneyFromHundredths, scaleMoney, sub } from "../../core/money.ts";
+import { add, additiveSum, Money, moneyFromHundredths, scaleMoney, sub, noMoney } from "../../core/money.ts";
 import type { Validated } from "../../form/converters.ts";
 import type { FiscalReceipt, ReceiptDiscountMode, ReceiptItem } from "../../model/fiscal/fiscalReceipt.ts";
 
-const nothing = moneyFromHundredths(0);
 const sumOf = (list: readonly { readonly value: Money }[]): Money => additiveSum(list.map(({ value }) => value));
 
 /** A line as devices accept it: they multiply for themselves. */
@@ -19,15 +18,15 @@ export const receiptVatId = (typed = ""): string | undefined => typed.replace(/[
 
 /** What the lines and discounts come to. */
 export const itemsAndDiscountsSum = ({ items, discounts }: Pick<FiscalReceipt, "items" | "discounts">): Money =>
-  sub(additiveSum(items.map(({ total, discount }) => sub(total, discount?.value ?? nothing))), sumOf(discounts));
+  sub(additiveSum(items.map(({ total, discount }) => sub(total, discount?.value ?? noMoney))), sumOf(discounts));
 
 /** Nothing is sold below zero: what an amount lacks to it comes out of the others, from the first on. */
 export function withoutNegatives(amounts: readonly Money[]): readonly Money[] {
   let missing = additiveSum(amounts.filter((amount) => amount < 0));
   return amounts.map((amount) => {
     const left = amount > 0 ? add(amount, missing) : missing;
-    missing = left < 0 ? left : nothing;
-    return left > 0 ? left : nothing;
+    missing = left < 0 ? left : noMoney;
+    return left > 0 ? left : noMoney;
   });
 }
 
@@ -52,11 +51,11 @@ function distributeDiscounts(receipt: FiscalReceipt): FiscalReceipt {
   const { items } = receipt;
   const discount = sumOf(receipt.discounts);
   const whole = additiveSum(items.map(({ total }) => total));
-  const shares = items.map(({ total }) => (whole === 0 ? nothing : scaleMoney(total / whole, discount)));
+  const shares = items.map(({ total }) => (whole === 0 ? noMoney : scaleMoney(total / whole, discount)));
   const rest = sub(discount, additiveSum(shares));
   const left = items.map(({ total, discount: own }, i) => {
     const share = add(shares[i]!, moneyFromHundredths(Math.ceil((rest - i) / items.length)));
-    return sub(total, add(own?.value ?? nothing, share));
+    return sub(total, add(own?.value ?? noMoney, share));
   });
   const due = withoutNegatives(left);
   return {

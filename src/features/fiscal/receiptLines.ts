@@ -1,4 +1,4 @@
-import { add, additiveSum, moneyFromHundredths, scaleMoney, sub } from "../../core/money.ts";
+import { add, additiveSum, scaleMoney, sub, noMoney } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import type { Validated } from "../../form/converters.ts";
 import { translateWith } from "../../i18n/texts.ts";
@@ -40,7 +40,6 @@ function extraShares({ description }: ItemInfo): readonly Share[] {
   return [...parts, ...[...modifiers, ...productParts.flatMap((part) => part.modifiers)].flatMap(modifierShare)];
 }
 
-const nothing = moneyFromHundredths(0);
 const sumOfPrices = (shares: readonly Share[]): Money => additiveSum(shares.map(({ price }) => price));
 
 /** A credit, as for an ingredient left out, lowers the other shares. */
@@ -72,7 +71,7 @@ function receiptLinesOfOrderItem(item: ItemInfo): Validated<readonly ReceiptItem
   const prices = sold.map(({ price }) => scaleMoney(quantity, price));
   const totals = addingUpTo(subtotal, prices, balancing);
   const shareOfDiscount = (total: Money): Money =>
-    subtotal === 0 ? nothing : scaleMoney(total / subtotal, totalDiscount);
+    subtotal === 0 ? noMoney : scaleMoney(total / subtotal, totalDiscount);
   const discounts = addingUpTo(totalDiscount, totals.map(shareOfDiscount), balancing);
   const discountName = item.discounts.map((discount) => discount.name).join(", ");
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { text } from "../../fennic/dom/builder.ts";
 import { newRef } from "../../fennic/ref.ts";
-import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { build, dialogOpened, find, noDialog, pressId, texts } from "../../ui/testPage.fixture.ts";
 import { newPrinterLock } from "../printing/printerLock.ts";
 import type { FiscalAction } from "./fiscalActions.ts";
 import { Refusal } from "./outcome.ts";
@@ -32,8 +32,7 @@ const buttons = (): readonly string[] =>
   Array.from(document.querySelectorAll<HTMLButtonElement>(".mdc-dialog__actions button"), (button) =>
     button.disabled ? `(${button.innerText})` : button.innerText,
   );
-const tryAgain = (): void => find("[data-field-id='Fiscalization.runAction']").click();
-const noDialog = () => vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+const tryAgain = (): void => pressId("Fiscalization.runAction");
 const none = { tag: "ResultNone" } as const;
 const offline = new Error("connect ECONNREFUSED");
 

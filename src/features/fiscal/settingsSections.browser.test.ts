@@ -10,7 +10,17 @@ import type { BluetoothDeviceInfo } from "../../model/printing/hostPrinters.ts";
 import type { PrinterForAccount } from "../../model/printing/printer.ts";
 import { testPrinter } from "../../model/printing/testPrinter.fixture.ts";
 import { testStaff } from "../../model/staff/testStaff.fixture.ts";
-import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import {
+  build,
+  complaints,
+  dialogOpened,
+  enter,
+  find,
+  inputOf,
+  noDialog,
+  pressId,
+  texts,
+} from "../../ui/testPage.fixture.ts";
 import type { FiscalAction } from "./fiscalActions.ts";
 import { fiscalSession } from "./fiscalSession.fixture.ts";
 import { fiscalSettings } from "./settingsSections.ts";
@@ -60,17 +70,10 @@ const rows = (): readonly string[] =>
   Array.from(document.querySelectorAll("[data-field-id^='Settings.Fiscalization.']"), (row) =>
     row.getAttribute("data-field-id")!.slice("Settings.Fiscalization.".length),
   );
-const press = (id: string): void => find(`[data-field-id="${id}"]`).click();
-const closed = () => vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
-const field = (name: string): HTMLInputElement =>
-  find(`[data-field-id="FiscalPrinter.${name}"] input`) as HTMLInputElement;
-function type(name: string, value: string): void {
-  field(name).value = value;
-  field(name).dispatchEvent(new Event("change"));
-}
+const field = (name: string): HTMLInputElement => inputOf(`FiscalPrinter.${name}`);
+const type = (name: string, value: string): void => enter(field(name), value);
 const chooseFamily = (place: number): void =>
   document.querySelectorAll<HTMLElement>("input[type=radio]")[place]!.click();
-const errors = (): readonly string[] => texts(".mdc-text-field-helper-text").filter((text) => text !== "");
 
 const posnet = { tag: "POSNET", host: "10.0.0.7", port: 7000, cashDrawerEnabled: true } as const;
 const register = { tag: "WKF", host: "localhost", port: 5897, auth, nonFiscalPrinter: undefined } as const;
@@ -93,7 +96,7 @@ test("where no printer can be reached there is nothing to set", () => {
 
 test("the daily report is that of the restaurant's day", async () => {
   const { runs } = open({ ...posnet, tag: "Novitus" });
-  press("Settings.Fiscalization.printDailyReport");
+  pressId("Settings.Fiscalization.printDailyReport");
   const sent: string[] = [];
   const link = { send: async (text: string) => void sent.push(text), receive: async () => "", updateStatus() {} };
   const { novitus } = await runs[0]!.tasks();
@@ -104,30 +107,30 @@ test("the daily report is that of the restaurant's day", async () => {
 test("another family brings its port; what can't be right isn't saved", async () => {
   const { connection } = open(posnet);
   expect(texts(".mdc-list-item__secondary-text")[0]).toBe("POSNET: 10.0.0.7:7000");
-  press("Settings.Fiscalization.edit");
+  pressId("Settings.Fiscalization.edit");
   await dialogOpened();
   expect([field("host").value, field("port").value]).toEqual(["10.0.0.7", "7000"]);
   chooseFamily(1);
   expect(field("port").value).toBe("6001");
   type("host", " ");
   type("port", "65536");
-  press("FiscalPrinter.submit");
-  expect(errors()).toEqual(["Fill in", "Provide a number"]);
+  pressId("FiscalPrinter.submit");
+  expect(complaints()).toEqual(["Fill in", "Provide a number"]);
   type("host", "10.0.0.8 ");
   type("port", "65535");
-  press("FiscalPrinter.submit");
-  await closed();
+  pressId("FiscalPrinter.submit");
+  await noDialog();
   expect(connection.read()).toEqual({ tag: "Novitus", host: "10.0.0.8", port: 65_535, cashDrawerEnabled: true });
-  press("Settings.Fiscalization.edit");
+  pressId("Settings.Fiscalization.edit");
   await dialogOpened();
-  press("FiscalPrinter.disconnect");
+  pressId("FiscalPrinter.disconnect");
   expect(connection.read()).toBeUndefined();
 });
 
 test("a virtual register is on this device, and prints on a printer that this terminal reaches", async () => {
   const { connection } = open({ tag: "Dummy" });
   expect(texts(".mdc-list-item__secondary-text")[0]).toBe("Simulation");
-  press("Settings.Fiscalization.edit");
+  pressId("Settings.Fiscalization.edit");
   await dialogOpened();
   expect([field("host").value, field("port").value]).toEqual(["", "6666"]);
   chooseFamily(3);
@@ -135,11 +138,11 @@ test("a virtual register is on this device, and prints on a printer that this te
   expect(Array.from(select.options, ({ text }) => text)).toEqual(["None", "Kitchen", "Belt"]);
   select.selectedIndex = 2;
   select.dispatchEvent(new Event("change"));
-  press("FiscalPrinter.submit");
+  pressId("FiscalPrinter.submit");
   const nonFiscalPrinter = { tag: "ManagedEscPosPrinterRef", contents: 2 };
   expect(connection.read()).toEqual({ ...register, nonFiscalPrinter });
-  await closed();
-  press("Settings.Fiscalization.edit");
+  await noDialog();
+  pressId("Settings.Fiscalization.edit");
   await dialogOpened();
   expect((find("[role=dialog] select") as HTMLSelectElement).selectedOptions[0]?.text).toBe("Belt");
 });
@@ -152,11 +155,11 @@ test("the drawer opens when staff want it to, or never", async () => {
     ["input", ["OrderArchivedTrigger", "ButtonClickedTrigger"]],
     ["input:checked", []],
   ] as const) {
-    press("Settings.Fiscalization.cashDrawer");
+    pressId("Settings.Fiscalization.cashDrawer");
     await dialogOpened();
     document.querySelectorAll<HTMLElement>(`[role=dialog] ${boxes}`).forEach((box) => box.click());
-    press("DrawerTrigger.save");
-    await closed();
+    pressId("DrawerTrigger.submit");
+    await noDialog();
     expect(triggers.read().map(({ tag }) => tag)).toEqual(expected);
   }
   expect(shown()).toBe("Never");

@@ -4,7 +4,6 @@ import { hostGlobals } from "../../device/hostGlobals.ts";
 import { newMultiChoiceRef } from "../../fennic/choiceRef.ts";
 import { text } from "../../fennic/dom/builder.ts";
 import { whenDyn, whenJustDyn } from "../../fennic/dom/dynWidget.ts";
-import { withClass } from "../../fennic/dom/props.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import type { Ref } from "../../fennic/ref.ts";
 import { multiSelectChoiceRef, selectOption } from "../../form/fieldOperations.ts";
@@ -13,10 +12,9 @@ import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
 import { allCashDrawerTriggers, CashDrawerTrigger } from "../../model/fiscal/fiscalConnection.ts";
 import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
-import { withFieldId } from "../../ui/action.ts";
-import { dialogButton } from "../../ui/buttons.ts";
-import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeSimpleDialog } from "../../ui/dialog.ts";
+import { makeSimpleDialog } from "../../ui/dialog.ts";
 import { hint, listDivider } from "../../ui/elements.ts";
+import { formDialog } from "../../ui/formDialog.ts";
 import {
   settingsListItem,
   settingsNavigationItem,
@@ -112,21 +110,12 @@ function cashDrawerTriggerDialog(triggers: Ref<readonly CashDrawerTrigger[]>, cl
     triggers.write(allCashDrawerTriggers.filter((one) => ticked.some((other) => equal(CashDrawerTrigger, one, other))));
     close();
   }
-  dialogSurface(() => {
-    dialogTitle(() => text(translateText("views.settings.cashDrawer.openTriggerDialogTitle")));
-    dialogContent(() =>
-      mdcCheckboxListDialog(
-        multiSelectChoiceRef(chosen, (trigger) => selectOption(triggerText(trigger), trigger), CashDrawerTrigger),
-      ),
-    );
-    dialogActions(() => {
-      const inDialog = withClass("mdc-dialog__button");
-      dialogButton(withFieldId("DrawerTrigger.cancel", close), [inDialog], () => text(translateText("generic.cancel")));
-      dialogButton(withFieldId("DrawerTrigger.save", save), [inDialog, withClass("mdc-button--raised")], () =>
-        text(translateText("generic.confirm")),
-      );
-    });
-  });
+  const title = translateText("views.settings.cashDrawer.openTriggerDialogTitle");
+  formDialog({ title, submit: save, close, testId: "DrawerTrigger" }, () =>
+    mdcCheckboxListDialog(
+      multiSelectChoiceRef(chosen, (trigger) => selectOption(triggerText(trigger), trigger), CashDrawerTrigger),
+    ),
+  );
 }
 
 /** When the cash drawer opens. */

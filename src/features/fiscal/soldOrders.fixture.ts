@@ -68,7 +68,7 @@ export const showLine = ({ productName, quantity, price, total, discount }: Rece
   `${productName(120)} ${quantity} x ${Money.show(price)} = ${Money.show(total)}` +
   (discount ? ` - ${Money.show(discount.value)} ${discount.name}` : "");
 
-export interface SoldOrder {
+interface SoldOrder {
   readonly title: string;
   readonly order: OrderInfo;
   readonly lines: readonly string[];

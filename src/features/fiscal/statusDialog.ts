@@ -8,7 +8,7 @@ import { mdcIndeterminateProgress } from "../../form/mdcProgress.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { disabledWhen } from "../../ui/attributes.ts";
-import { dialogButton, mdcTextButton } from "../../ui/buttons.ts";
+import { dialogButton } from "../../ui/buttons.ts";
 import { dialogActions, dialogContent, dialogSurface, dialogTitle } from "../../ui/dialog.ts";
 import { plainDiv } from "../../ui/elements.ts";
 import { icon } from "../../ui/icon.ts";
@@ -44,8 +44,6 @@ function failureRow({ message, error }: FiscalTaskError): void {
   outcomeRow(iconError, content, true);
 }
 
-const inDialog = withClass("mdc-dialog__button");
-
 /** What the fiscal device is doing, and what came of it. */
 export function fiscalStatusDialog({ title, status, outcome, isRunning, start }: FiscalRun, close: () => void): void {
   const failure = outcome.map((last) => (last && !last.ok ? last.error : undefined));
@@ -72,17 +70,15 @@ export function fiscalStatusDialog({ title, status, outcome, isRunning, start }:
             otherwise.choose();
             start();
           };
-          dialogButton(withFieldId(otherwise.testId, choose), [inDialog, disabledWhen(isRunning)], () =>
-            text(otherwise.label),
-          );
+          dialogButton(withFieldId(otherwise.testId, choose), [disabledWhen(isRunning)], () => text(otherwise.label));
         }
         // What can't be undone isn't the obvious next step.
-        const tryAgain = [inDialog, disabledWhen(isRunning), withClassWhen(!otherwise, "mdc-button--raised")];
+        const tryAgain = [disabledWhen(isRunning), withClassWhen(!otherwise, "mdc-button--raised")];
         dialogButton(withFieldId("Fiscalization.runAction", start), tryAgain, () =>
           text(translateText("generic.tryAgain")),
         );
       });
-      mdcTextButton(close, [inDialog, disabledWhen(outcome.map((last) => last === undefined))], () =>
+      dialogButton(close, [disabledWhen(outcome.map((last) => last === undefined))], () =>
         text(translateText("generic.close")),
       );
     });

@@ -4,14 +4,14 @@ import { constDyn } from "../../fennic/dynamic.ts";
 import { translateMarkup, translateText } from "../../i18n/texts.ts";
 import { deployment } from "../../model/deployment.ts";
 import {
-  container,
   listCol,
   listItemText,
-  mainContent,
   mdcListDiv,
   plainDiv,
   section,
   sectionHeader,
+  listColMain,
+  pageColumn,
 } from "../../ui/elements.ts";
 import { icon } from "../../ui/icon.ts";
 import { iconChevronRight, iconDescription, iconFeedback, iconPolicy } from "../../ui/icons.ts";
@@ -32,10 +32,10 @@ interface HelpEnv extends Pick<Session, "globalInfo" | "supportAdmin"> {
 /** There is only a Polish one. */
 const privacyPolicyAddress = `${deployment.makerSiteUrl}/pl/ventarro-privacy-policy/`;
 
-export const helpLinkItem = (label: string, shown: Icon, target: LinkTarget): void =>
+const helpLinkItem = (label: string, shown: Icon, target: LinkTarget): void =>
   listItemLink(target, () => {
     listCol(() => icon(shown));
-    listCol([withClass("list__col--main")], () => listItemText(() => text(label)));
+    listColMain(() => listItemText(() => text(label)));
     listCol(() => icon(iconChevronRight));
   });
 
@@ -46,24 +46,22 @@ export const helpPage = ({ supportAdmin, globalInfo, goLicenses, goReportError }
   pageWithToolbar({
     toolbar: { ...defaultToolbar(globalInfo), title: constDyn(translateText("views.help.title")) },
     body: () =>
-      mainContent([withClass("background")], () =>
-        container([withClass("container--limited")], () => {
-          sectionHeader(() => {});
-          section(() =>
-            mdcListDiv([withClass("list-multiline")], () => {
-              helpLinkItem(translateText("help.reportError"), iconFeedback, actionLink(goReportError));
-              helpLinkItem(translateText("help.licenseNotes"), iconDescription, actionLink(goLicenses));
-              helpLinkItem(translateText("help.privacyPolicy"), iconPolicy, newTabLink(privacyPolicyAddress));
-            }),
-          );
-          twoColumns(
-            { first: 6, swap: true },
-            () => {
-              markupBlock(translateMarkup("help.supportAdminInfoHtml", supportAdmin));
-              markupBlock(translateMarkup("help.supportOfficeInfoHtml", {}));
-            },
-            () => markupBlock(translateMarkup("help.turnOffOrdersHtml", {})),
-          );
-        }),
-      ),
+      pageColumn(() => {
+        sectionHeader(() => {});
+        section(() =>
+          mdcListDiv([withClass("list-multiline")], () => {
+            helpLinkItem(translateText("help.reportError"), iconFeedback, actionLink(goReportError));
+            helpLinkItem(translateText("help.licenseNotes"), iconDescription, actionLink(goLicenses));
+            helpLinkItem(translateText("help.privacyPolicy"), iconPolicy, newTabLink(privacyPolicyAddress));
+          }),
+        );
+        twoColumns(
+          { first: 6, swap: true },
+          () => {
+            markupBlock(translateMarkup("help.supportAdminInfoHtml", supportAdmin));
+            markupBlock(translateMarkup("help.supportOfficeInfoHtml", {}));
+          },
+          () => markupBlock(translateMarkup("help.turnOffOrdersHtml", {})),
+        );
+      }),
   });

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { newRef } from "../../fennic/ref.ts";
 import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
-import { buildPage, find, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, byId, find, texts } from "../../ui/testPage.fixture.ts";
 import { testSession } from "../testSession.fixture.ts";
 import { helpPage } from "./helpPage.ts";
 import { reportErrorPage } from "./reportErrorPage.ts";
@@ -27,7 +27,7 @@ function openReport(exportLogs: () => Promise<string>) {
   return { upgradeAvailable, report, showMessage, exit };
 }
 const tags = { source: "Ventarro report error page" };
-const send = (): HTMLElement => find('[data-field-id="ReportError.send"]');
+const send = (): HTMLElement => byId("ReportError.send");
 
 test("a note goes out on one line with the log, and the page closes", async () => {
   const { upgradeAvailable, report, showMessage, exit } = openReport(() => Promise.resolve("the log"));

@@ -12,7 +12,7 @@ import { translateText } from "../../i18n/texts.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { disabledWhen } from "../../ui/attributes.ts";
 import { mdcTextButton } from "../../ui/buttons.ts";
-import { container, mainContent, paragraph, section } from "../../ui/elements.ts";
+import { paragraph, section, pageColumn } from "../../ui/elements.ts";
 import { alwaysTrue, fixedFooter } from "../../ui/fixedFooter.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
@@ -56,16 +56,14 @@ function reportForm(env: ReportErrorEnv): void {
     done: exit,
     tell: showMessage,
   });
-  mainContent([withClass("background")], () =>
-    container([withClass("container--limited")], () => {
-      whenDyn(globalInfo.upgradeStore.upgradeAvailable, () =>
-        paragraph(() => text(translateText("errorReport.notLatestVersionNotice"))),
-      );
-      section([withClass("section--no-header u-base-padding")], () =>
-        mdcTextArea({ field: liveInput(textInput(note)), label: translateText("errorReport.note"), rows: 6 }),
-      );
-    }),
-  );
+  pageColumn(() => {
+    whenDyn(globalInfo.upgradeStore.upgradeAvailable, () =>
+      paragraph(() => text(translateText("errorReport.notLatestVersionNotice"))),
+    );
+    section([withClass("section--no-header u-base-padding")], () =>
+      mdcTextArea({ field: liveInput(textInput(note)), label: translateText("errorReport.note"), rows: 6 }),
+    );
+  });
   fixedFooter(alwaysTrue, "AlignEnd", () =>
     mdcTextButton(
       withFieldId("ReportError.send", send.run),

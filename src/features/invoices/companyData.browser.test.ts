@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { VatId } from "../../model/ids.ts";
-import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { build, byId, complaints, dialogOpened, inputOf, pressId, texts } from "../../ui/testPage.fixture.ts";
 import type { BuyerDetails } from "./buyerDetails.ts";
 import { gusCompanyData } from "./companyData.ts";
 
@@ -43,7 +43,7 @@ function open(editMode = false, company?: BuyerDetails, vatId?: VatId) {
     answers.shift()!(new Response(JSON.stringify(found ?? {}), { status: found ? 200 : 404 }));
   return { asked, answer, nipField, gusDataField, isShown };
 }
-const input = (id: string): HTMLInputElement => find(`[data-field-id="${id}"] input`) as HTMLInputElement;
+const input = (id: string): HTMLInputElement => inputOf(id);
 function type(id: string, text: string): void {
   input(id).value = text;
   input(id).dispatchEvent(new Event("input", { bubbles: true }));
@@ -52,21 +52,20 @@ function leave(id: string): void {
   input(id).dispatchEvent(new Event("change", { bubbles: true }));
   input(id).dispatchEvent(new Event("blur"));
 }
-const press = (id: string): void => find(`[data-field-id="GUSCompanyData.${id}"]`).click();
+const press = (id: string): void => pressId(`GUSCompanyData.${id}`);
 const summary = (): readonly string[] => texts(".invoice-buyer__summary");
-const errors = (): readonly string[] => texts(".mdc-text-field-helper-text").filter((text) => text !== "");
 const isEditing = (): boolean => document.querySelector("[data-field-id='gusData.name']") !== null;
 
 test("a VAT id is looked up with its last digit, and what is wrong with one is said when it is finished", async () => {
   const { asked, answer, nipField, isShown } = open();
   type("nip", "123-456-32-1");
-  expect([asked, errors()]).toEqual([[], []]);
+  expect([asked, complaints()]).toEqual([[], []]);
   leave("nip");
-  expect(errors()).toEqual(["VAT ID is too short, it should consist of 10 digits"]);
+  expect(complaints()).toEqual(["VAT ID is too short, it should consist of 10 digits"]);
   type("nip", "1234563217");
-  expect(errors()).toEqual(["Invalid VAT ID format"]);
+  expect(complaints()).toEqual(["Invalid VAT ID format"]);
   type("nip", "123-456-32-18");
-  expect([asked, errors(), input("nip").value]).toEqual([[first], [], "123-456-32-18"]);
+  expect([asked, complaints(), input("nip").value]).toEqual([[first], [], "123-456-32-18"]);
   answer(details("Złota Kaczka"));
   await vi.waitFor(() => expect(summary()).toEqual(["Złota Kaczka\nDługa 5 / 3\n31-146 Kraków"]));
   expect([nipField.read(), isShown.read()]).toEqual([first, true]);
@@ -87,11 +86,11 @@ test("a company that comes late, or that was there before, is never taken for th
   type("nip", first);
   expect([asked, gusDataField.read(), input("gusData.name").value]).toEqual([[first, second, first], undefined, ""]);
   answer();
-  await vi.waitFor(() => expect(errors()[0]).toMatch(/could not be retrieved/));
+  await vi.waitFor(() => expect(complaints()[0]).toMatch(/could not be retrieved/));
   type("gusData.name", "By hand");
   type("nip", second); // the first one had a wrong digit
   answer();
-  await vi.waitFor(() => expect(errors()[0]).toMatch(/could not be retrieved/));
+  await vi.waitFor(() => expect(complaints()[0]).toMatch(/could not be retrieved/));
   expect([gusDataField.read(), input("gusData.name").value]).toEqual([undefined, "By hand"]);
 });
 
@@ -103,8 +102,8 @@ test("what the register lacks staff type in; it counts once it is whole and conf
   await vi.waitFor(() => expect(isEditing()).toBe(true));
   type("gusData.street", "Polna");
   leave("gusData.postcode");
-  expect(errors()).toEqual(["Kod pocztowy to np. 25-437"]);
-  expect(find("[data-field-id='GUSCompanyData.confirm']").getAttribute("disabled")).toBe("true");
+  expect(complaints()).toEqual(["Kod pocztowy to np. 25-437"]);
+  expect(byId("GUSCompanyData.confirm").getAttribute("disabled")).toBe("true");
   type("gusData.postcode", "31-146");
   press("confirm");
   await dialogOpened();

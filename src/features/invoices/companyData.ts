@@ -1,21 +1,15 @@
 import "./invoices.css";
 import { el, text } from "../../fennic/dom/builder.ts";
+import type { Prop } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
-import { attr, withClass } from "../../fennic/dom/props.ts";
+import { withClass } from "../../fennic/dom/props.ts";
 import { combine } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import type { FormField } from "../../form/field.ts";
 import { liveInput, textInput } from "../../form/fieldOperations.ts";
-import {
-  formGroup,
-  formGroupField,
-  formSection,
-  groupFieldFull,
-  groupFieldTight,
-  groupFieldWide,
-} from "../../form/formLayout.ts";
+import { formGroup, formSection, groupFieldFull, groupFieldTight, groupFieldWide } from "../../form/formLayout.ts";
 import { mdcIndeterminateProgress } from "../../form/mdcProgress.ts";
-import { mdcTextField, requiredSignClass } from "../../form/mdcTextField.ts";
+import { groupTextField, requiredSignClass } from "../../form/mdcTextField.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { withFieldId } from "../../ui/action.ts";
@@ -53,21 +47,19 @@ const acceptChangesDialog = (save: () => void): (() => void) =>
   });
 
 function companyDataEditForm({ details, canConfirm, cancel }: CompanyDataState, confirm: () => void): void {
-  const field = (of: FormField<string>, label: PlainKey, isRequired = true): void =>
-    mdcTextField({
-      field: liveInput(textInput(of)),
-      label: translateText(label),
-      props: isRequired ? [requiredSignClass] : [],
-    });
-  formGroup(() => formGroupField([groupFieldFull], () => field(details.name, "print.invoice.companyName")));
+  const entry = (field: FormField<string>, label: PlainKey, size: readonly Prop[] = [], isRequired = true): void => {
+    const props = isRequired ? [requiredSignClass] : [];
+    groupTextField({ field: liveInput(textInput(field)), label: translateText(label), props }, ...size);
+  };
+  formGroup(() => entry(details.name, "print.invoice.companyName", [groupFieldFull]));
   formGroup(() => {
-    formGroupField(() => field(details.street, "print.invoice.street"));
-    formGroupField([groupFieldTight], () => field(details.streetNumber, "print.invoice.houseNumber"));
-    formGroupField([groupFieldTight], () => field(details.apartmentNumber, "deliveryAddress.apartmentNumber", false));
+    entry(details.street, "print.invoice.street");
+    entry(details.streetNumber, "print.invoice.houseNumber", [groupFieldTight]);
+    entry(details.apartmentNumber, "deliveryAddress.apartmentNumber", [groupFieldTight], false);
   });
   formGroup(() => {
-    formGroupField([groupFieldWide], () => field(details.city, "print.invoice.city"));
-    formGroupField([groupFieldTight], () => field(details.postcode, "print.invoice.postCode"));
+    entry(details.city, "print.invoice.city", [groupFieldWide]);
+    entry(details.postcode, "print.invoice.postCode", [groupFieldTight]);
   });
   formGroup(() => {
     mdcTextButton(withFieldId("GUSCompanyData.cancel", cancel), [], () => text(translateText("generic.cancel")));
@@ -88,14 +80,13 @@ export function gusCompanyData(input: CompanyDataInput): Dynamic<boolean> {
   const company = combine(isVatIdShown, gusDataField.dynamic, (isShown, details) => (isShown ? details : undefined));
   formSection([withClass("invoice-buyer")], () => {
     formGroup(() =>
-      formGroupField(() =>
-        mdcTextField({
-          field: vatIdInput,
-          label: translateText("generic.vatId"),
-          disabled: readOnly,
-          inputProps: [attr("inputmode", "numeric"), disabledWhen(readOnly)],
-        }),
-      ),
+      groupTextField({
+        field: vatIdInput,
+        label: translateText("generic.vatId"),
+        inputMode: "numeric",
+        disabled: readOnly,
+        inputProps: [disabledWhen(readOnly)],
+      }),
     );
     whenDyn(isLookingUp, mdcIndeterminateProgress);
     whenDyn(editing, () => companyDataEditForm(state, confirm));

@@ -10,7 +10,7 @@ import type { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.
 import { testInvoice } from "../../model/invoices/testInvoice.fixture.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { TitledDocument } from "../../model/printing/printCommand.ts";
-import { buildPage, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, byId, dialogOpened, inputOf, pressId, texts } from "../../ui/testPage.fixture.ts";
 import { itemOf, orderWith } from "../fiscal/soldOrders.fixture.ts";
 import { testSession } from "../testSession.fixture.ts";
 import { editInvoicePage } from "./editInvoicePage.ts";
@@ -95,13 +95,13 @@ function open({ mode = "CreateInvoice", held = order(), isOld = false, stored }:
   };
 }
 
-const accept = (): HTMLButtonElement => find("[data-field-id='EditInvoice.accept']") as HTMLButtonElement;
+const accept = (): HTMLButtonElement => byId("EditInvoice.accept") as HTMLButtonElement;
 const canAccept = (): Promise<void> => vi.waitFor(() => expect(accept().disabled).toBe(false));
 const press = async (): Promise<void> => {
   await canAccept();
   accept().click();
 };
-const input = (id: string): HTMLInputElement => find(`[data-field-id="${id}"] input`) as HTMLInputElement;
+const input = (id: string): HTMLInputElement => inputOf(id);
 function type(id: string, text: string): void {
   input(id).value = text;
   for (const name of ["input", "change"]) input(id).dispatchEvent(new Event(name, { bubbles: true }));
@@ -232,7 +232,7 @@ test("a correction starts from the stored invoice; one without a kind of names m
   document.querySelectorAll<HTMLInputElement>("input[type=radio]")[1]!.click();
   await press();
   await dialogOpened();
-  find("[data-field-id='EditInvoice.submit']").click();
+  pressId("EditInvoice.submit");
   await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce());
   expect(editInvoice.mock.calls[0]![0]).toMatchObject({
     ...days,

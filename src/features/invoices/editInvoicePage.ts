@@ -19,7 +19,7 @@ import {
 } from "../../form/formLayout.ts";
 import { mdcRadioGroupField } from "../../form/mdcRadio.ts";
 import { mdcDateSelect } from "../../form/mdcSelect.ts";
-import { mdcTextField } from "../../form/mdcTextField.ts";
+import { groupTextField } from "../../form/mdcTextField.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { InvoiceServiceType } from "../../model/invoices/invoice.ts";
@@ -27,7 +27,7 @@ import type { Invoice } from "../../model/invoices/invoice.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { dataFieldId, testIdAttr } from "../../ui/attributes.ts";
 import { makeSimpleDialog } from "../../ui/dialog.ts";
-import { container, loadingIndicator, mainContent, section } from "../../ui/elements.ts";
+import { loadingIndicator, mainContent, section, pageColumn } from "../../ui/elements.ts";
 import { formDialog } from "../../ui/formDialog.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
@@ -53,9 +53,7 @@ function invoiceFields({ form, hasDueDate }: EditInvoiceState): void {
       whenDyn(hasDueDate, () => dateField(form.dueDate, "print.invoice.dueDate"));
     });
     formGroup(() =>
-      formGroupField([groupFieldWide], () =>
-        mdcTextField({ field: textInput(form.note), label: translateText("print.invoice.note") }),
-      ),
+      groupTextField({ field: textInput(form.note), label: translateText("print.invoice.note") }, groupFieldWide),
     );
   });
   formSection(() =>
@@ -111,20 +109,18 @@ function invoiceFooter(env: EditInvoiceEnv, state: EditInvoiceState, isVatIdShow
 
 function invoiceEditor(env: EditInvoiceEnv, order: Dynamic<OrderInfo | undefined>, stored: Invoice | undefined): void {
   const state = editInvoiceState(env, order, stored);
-  const isVatIdShown = mainContent([withClass("background")], () =>
-    container([withClass("container--limited")], () =>
-      section([withClass("section--no-header")], () =>
-        formElement([withClass("invoice-form"), onSubmitPrevent(() => {})], () => {
-          const isShown = gusCompanyData({
-            ...state,
-            backend: env.backend,
-            readOnly: state.serviceTypeEditable.map((isEditable) => !isEditable),
-            editMode: env.mode === "EditInvoice",
-          });
-          invoiceFields(state);
-          return isShown;
-        }),
-      ),
+  const isVatIdShown = pageColumn(() =>
+    section([withClass("section--no-header")], () =>
+      formElement([withClass("invoice-form"), onSubmitPrevent(() => {})], () => {
+        const isShown = gusCompanyData({
+          ...state,
+          backend: env.backend,
+          readOnly: state.serviceTypeEditable.map((isEditable) => !isEditable),
+          editMode: env.mode === "EditInvoice",
+        });
+        invoiceFields(state);
+        return isShown;
+      }),
     ),
   );
   invoiceFooter(env, state, isVatIdShown);

@@ -7,8 +7,7 @@ import { menuIds } from "../../model/menu/wholeMenu.fixture.ts";
 import type { ItemInfo } from "../../model/orders/item.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../model/orders/orderInfo.ts";
 import { decided } from "../../stores/scriptedLiveData.fixture.ts";
-import { build, find, texts } from "../../ui/testPage.fixture.ts";
-import { appToolbar } from "../../ui/toolbar.ts";
+import { buildPage, byId, find, lines } from "../../ui/testPage.fixture.ts";
 import { kitchenPage } from "./boardPage.ts";
 import { drinksOnly, line, noon, orderOf, testKitchen } from "./kitchen.fixture.ts";
 
@@ -20,23 +19,10 @@ afterAll(() => sheet.remove());
 
 function show(...orders: readonly OrderInfo[]) {
   const kitchen = testKitchen(...orders);
-  build(() => {
-    const { toolbar, body } = kitchenPage(kitchen.env);
-    appToolbar(toolbar!);
-    body();
-  });
+  buildPage(() => kitchenPage(kitchen.env));
   return kitchen;
 }
-/** What the elements show, without the icons' characters. */
-const shown = (selector: string): readonly string[] =>
-  texts(selector).map((all) =>
-    all
-      .replaceAll(/[\ue000-\uf8ff]/g, "")
-      .replaceAll("\u{a0}", " ")
-      .split("\n")
-      .flatMap((part) => part.trim() || [])
-      .join(" | "),
-  );
+const shown = (selector: string): readonly string[] => lines(selector, " | ");
 const tableAt = (location: Extract<OrderInfoFulfillment, { tag: "DineIn" }>["location"]) => ({
   fulfillmentMethod: { tag: "DineIn", location } as const,
   confirmation: undefined,
@@ -108,21 +94,21 @@ test("the second half of a double tap presses nothing that the first has brought
     currentOrders.write([orderOf(1, [line("Cola", 0, changes[0]!.itemLifecycle)])]);
     return { ok: true, value: { success: true } };
   });
-  await userEvent.dblClick(find("[data-field-id='Kitchen.markStarted']"));
+  await userEvent.dblClick(byId("Kitchen.markStarted"));
   expect(shown(".kitchen--card-actions")).toEqual(["Finish"]);
   expect(reported()).toEqual(["42: 1/0 Displayed>CookingStarted"]);
   await new Promise((resolve) => setTimeout(resolve, 400));
-  await userEvent.click(find("[data-field-id='Kitchen.markDone']"));
+  await userEvent.click(byId("Kitchen.markDone"));
   expect(shown("h2")).toEqual(["All orders are handled"]);
 });
 
 test("who keeps tapping Start until it answers doesn't finish the order", async () => {
   const { currentOrders, report, reported } = show(orderOf(1, [line("Cola", 0, "Displayed")]));
   report.mockReturnValue(new Promise(() => {}));
-  await userEvent.click(find("[data-field-id='Kitchen.markStarted']"));
+  await userEvent.click(byId("Kitchen.markStarted"));
   await new Promise((resolve) => setTimeout(resolve, 400));
   currentOrders.write([orderOf(1, [line("Cola", 0, "CookingStarted")])]);
-  const finish = find("[data-field-id='Kitchen.markDone']");
+  const finish = byId("Kitchen.markDone");
   await userEvent.click(finish, { force: true });
   expect(reported()).toEqual(["42: 1/0 Displayed>CookingStarted"]);
   await userEvent.click(finish);

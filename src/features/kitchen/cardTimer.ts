@@ -13,7 +13,7 @@ import type { KitchenBoard } from "./board.ts";
 import type { KitchenOrderCard } from "./orderCard.ts";
 
 /** How pressing an order is. */
-export type KitchenTimerLevel = "TimerNormal" | "TimerWarning" | "TimerLate";
+type KitchenTimerLevel = "TimerNormal" | "TimerWarning" | "TimerLate";
 
 /** From how many minutes left on the cook is warned. */
 const kitchenWarningMinutes = 10;

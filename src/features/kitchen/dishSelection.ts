@@ -13,7 +13,6 @@ import { focusRef, newRef } from "../../fennic/ref.ts";
 import type { Lens, Ref } from "../../fennic/ref.ts";
 import { checkboxInput } from "../../form/fieldOperations.ts";
 import { mdcCheckbox } from "../../form/mdcCheckbox.ts";
-import { mdcTabBarRadio } from "../../form/mdcTabs.ts";
 import { currentLocale } from "../../i18n/locale.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { RestaurantId } from "../../model/ids.ts";
@@ -31,20 +30,20 @@ import type { CatalogueView } from "../../model/menu/categoriesWithProducts.ts";
 import type { MenuStore } from "../../stores/menuStore.ts";
 import { mdcTextButton } from "../../ui/buttons.ts";
 import {
-  container,
-  listCol,
   listColCheckbox,
   listGroup,
   listGroupSubheader,
   listItemLabel,
   listItemSecondaryText,
   listItemText,
-  mainContent,
   mdcListDiv,
   plainSpan,
+  listColMain,
+  pageColumn,
 } from "../../ui/elements.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
+import { pageTabs } from "../../ui/pageTabs.ts";
 import { expandButton } from "../../ui/rowButtons.ts";
 import { saveFooter } from "../../ui/saveFooter.ts";
 import type { Session } from "../session.ts";
@@ -260,7 +259,7 @@ const selectionLine = ({ classes, enabled, ...box }: SelectionLine, columns: () 
     listColCheckbox(() => mdcCheckbox({ ...box, field: checkboxInput(enabled) }));
     columns();
   });
-const mainColumn = (content: () => void): void => listCol([withClass("list__col--main")], content);
+const mainColumn = (content: () => void): void => listColMain(content);
 const selectionTopLine = (name: string, enabled: Ref<boolean>): void =>
   selectionLine({ classes: "dish-line--category", enabled }, () => mainColumn(() => text(name)));
 const productSelectionLine = ({ name, enabled }: ProductSelectionEntry): void =>
@@ -325,17 +324,10 @@ export function dishSelectionPage(page: DishSelectionPage): PageLayout {
   return pageWithToolbar({
     toolbar: { ...defaultToolbar(globalInfo), title: constDyn(title) },
     body() {
-      mainContent([withClass("background")], () =>
-        container([withClass("container--limited")], () => {
-          mdcTabBarRadio({
-            field: tabRef,
-            keys: SelectionFulfillment,
-            display: (side) => text(selectionTabLabel(side)),
-            modifiers: [withClass("page-tabs")],
-          });
-          dynWidgetFor(shown, (tab) => dishList(tab, page));
-        }),
-      );
+      pageColumn(() => {
+        pageTabs(tabRef, SelectionFulfillment, selectionTabLabel);
+        dynWidgetFor(shown, (tab) => dishList(tab, page));
+      });
       saveFooter({ cancel: exit, save, canSave: dishes.tabsD.map(({ size }) => size > 0) });
     },
   });

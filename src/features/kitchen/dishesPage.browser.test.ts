@@ -11,7 +11,7 @@ import { emptyMenu } from "../../model/menu/menuDocument.ts";
 import type { MenuDocument } from "../../model/menu/menuDocument.ts";
 import { menuIds as ids, wholeCatalogue } from "../../model/menu/wholeMenu.fixture.ts";
 import { testRestaurant } from "../../model/staff/testStaff.fixture.ts";
-import { buildPage, find, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, find, texts, withText } from "../../ui/testPage.fixture.ts";
 import { testSession } from "../testSession.fixture.ts";
 import { kdsEditDishesPage } from "./dishesPage.ts";
 import { kitchenSettings, openTab, save, saveButton } from "./kitchenSettings.fixture.ts";
@@ -57,8 +57,7 @@ function open(stored: DisplayConfig, isReady = true) {
   buildPage(() => kdsEditDishesPage(env));
   return { ...settings, menusFull };
 }
-const line = (name: string): HTMLElement =>
-  [...document.querySelectorAll<HTMLElement>(".dish-line")].find(({ innerText }) => innerText.startsWith(name))!;
+const line = (name: string): HTMLElement => withText(".dish-line", name);
 const box = (name: string): HTMLInputElement => line(name).querySelector("input")!;
 /** Each line's name with "+" when it is ticked, "-" when some of its dishes are. */
 const ticks = (): readonly string[] =>

@@ -9,7 +9,7 @@ import type { DishChoice } from "./dishSelection.ts";
 import { saveDisplayConfig } from "./saveDisplayConfig.ts";
 import type { SaveDisplayConfigEnv } from "./saveDisplayConfig.ts";
 
-export interface KitchenEditDishesPageEnv
+interface KitchenEditDishesPageEnv
   extends Pick<Session, "globalInfo">, Pick<DishChoice<never>, "menuStore">, SaveDisplayConfigEnv {
   readonly restaurantId: RestaurantId;
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { unsafeDecode } from "../../core/schema.ts";
 import { DisplayConfig } from "../../model/kitchen/displayConfig.ts";
 import type { KdsDisplaySetting } from "../../model/kitchen/displayConfig.ts";
-import { buildPage, find, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, find, texts, withText } from "../../ui/testPage.fixture.ts";
 import { kdsDisplaySettingsPage } from "./displaySettingsPage.ts";
 import { kitchenSettings, openTab, save, saveButton } from "./kitchenSettings.fixture.ts";
 
@@ -18,8 +18,7 @@ function open(stored: DisplayConfig) {
   return settings;
 }
 const lines = (): readonly string[] => texts(".info-line .list__col--main");
-const line = (title: string): HTMLElement =>
-  [...document.querySelectorAll<HTMLElement>(".info-line")].find(({ innerText }) => innerText.startsWith(title))!;
+const line = (title: string): HTMLElement => withText(".info-line", title);
 const press = (title: string): void => line(title).querySelector("button")!.click();
 const box = (): HTMLInputElement => find(".info-line__options input") as HTMLInputElement;
 

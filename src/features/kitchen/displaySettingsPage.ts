@@ -9,27 +9,27 @@ import { focusRef, newRef } from "../../fennic/ref.ts";
 import type { Lens, Ref } from "../../fennic/ref.ts";
 import { checkboxInput } from "../../form/fieldOperations.ts";
 import { mdcCheckboxLabelled } from "../../form/mdcCheckbox.ts";
-import { mdcTabBarRadio } from "../../form/mdcTabs.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { defaultDisplaySettings, DisplaySettings } from "../../model/kitchen/displayConfig.ts";
 import type { KdsDisplaySetting } from "../../model/kitchen/displayConfig.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { iconButton, mdcTextButton } from "../../ui/buttons.ts";
-import { container, listCol, listGroup, listItemDiv, mainContent, mdcListDiv, plainDiv } from "../../ui/elements.ts";
+import { listGroup, listItemDiv, mdcListDiv, plainDiv, listColMain, pageColumn } from "../../ui/elements.ts";
 import { emptyState } from "../../ui/emptyState.ts";
 import { iconDelete } from "../../ui/icons.ts";
 import { actionLink } from "../../ui/link.ts";
 import { listItemLink } from "../../ui/listItems.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
+import { pageTabs } from "../../ui/pageTabs.ts";
 import { expandButton } from "../../ui/rowButtons.ts";
 import { saveFooter } from "../../ui/saveFooter.ts";
 import type { Session } from "../session.ts";
 import { saveDisplayConfig } from "./saveDisplayConfig.ts";
 import type { SaveDisplayConfigEnv } from "./saveDisplayConfig.ts";
 
-export interface KdsDisplaySettingsPageEnv extends Pick<Session, "globalInfo">, SaveDisplayConfigEnv {}
+interface KdsDisplaySettingsPageEnv extends Pick<Session, "globalInfo">, SaveDisplayConfigEnv {}
 
 type Settings = DisplaySettings["settings"];
 type Kind = KdsDisplaySetting["tag"];
@@ -71,8 +71,7 @@ const categoriesShown: Lens<Settings, boolean> = {
 };
 
 const line = withClass("info-line");
-const title = ({ tag }: KdsDisplaySetting): void =>
-  listCol([withClass("list__col--main")], () => text(translateText(titles[tag])));
+const title = ({ tag }: KdsDisplaySetting): void => listColMain(() => text(translateText(titles[tag])));
 
 /** Dishes always show; what can be chosen is whether their categories do. */
 function dishesLine(item: KdsDisplaySetting, { settings, expanded }: Edited): void {
@@ -151,17 +150,10 @@ export function kdsDisplaySettingsPage(env: KdsDisplaySettingsPageEnv): PageLayo
       title: constDyn(translateText("views.settings.kds.settings.displaySettings")),
     },
     body() {
-      mainContent([withClass("background")], () =>
-        container([withClass("container--limited")], () => {
-          mdcTabBarRadio({
-            field: tabRef,
-            keys: DisplaySettingsTab,
-            display: (tab) => text(tabTitle(tab)),
-            modifiers: [withClass("page-tabs")],
-          });
-          dynWidgetWith(tabRef.currentChoice.dynamic, (tab) => settingsList(tab, edited));
-        }),
-      );
+      pageColumn(() => {
+        pageTabs(tabRef, DisplaySettingsTab, tabTitle);
+        dynWidgetWith(tabRef.currentChoice.dynamic, (tab) => settingsList(tab, edited));
+      });
       saveFooter({ cancel: exit, save, canSave: kdsSettingsStore.initialized });
     },
   });

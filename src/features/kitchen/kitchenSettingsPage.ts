@@ -1,11 +1,10 @@
-import { withClass } from "../../fennic/dom/props.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { RestaurantId } from "../../model/ids.ts";
 import { kdsProductSelectionSource } from "../../model/kitchen/selectItems.ts";
 import type { RestaurantInfo } from "../../model/staff/staffInfo.ts";
 import type { KdsSettingsStore } from "../../stores/kdsSettingsStore.ts";
-import { container, mainContent } from "../../ui/elements.ts";
+import { pageColumn } from "../../ui/elements.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { settingsNavigationItem, settingsSection } from "../../ui/settingsItems.ts";
@@ -13,7 +12,7 @@ import type { Session } from "../session.ts";
 import { countSelectedProducts } from "./dishSelection.ts";
 import type { DishChoice } from "./dishSelection.ts";
 
-export interface KdsSettingsPageEnv extends Pick<Session, "globalInfo">, Pick<DishChoice<never>, "menuStore"> {
+interface KdsSettingsPageEnv extends Pick<Session, "globalInfo">, Pick<DishChoice<never>, "menuStore"> {
   readonly restaurants: readonly Pick<RestaurantInfo, "id" | "name" | "vekKdsEnabled">[];
   readonly kdsSettingsStore: Pick<KdsSettingsStore, "displayConfigD">;
   readonly editDishes: (restaurant: RestaurantId) => void;
@@ -52,6 +51,5 @@ function settings({ restaurants, kdsSettingsStore, menuStore, ...env }: KdsSetti
 export const kdsSettingsPage = (env: KdsSettingsPageEnv): PageLayout =>
   pageWithToolbar({
     toolbar: { ...defaultToolbar(env.globalInfo), title: constDyn(translateText("views.settings.section.kds")) },
-    body: () =>
-      mainContent([withClass("background")], () => container([withClass("container--limited")], () => settings(env))),
+    body: () => pageColumn(() => settings(env)),
   });

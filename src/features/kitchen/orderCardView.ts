@@ -53,7 +53,7 @@ import { KitchenCourierPickup } from "./orderCard.ts";
 import type { KitchenCardItem, KitchenOrderCard } from "./orderCard.ts";
 
 /** Which of an order's data the restaurant wants to see on its cards. */
-export interface CardDisplay {
+interface CardDisplay {
   readonly address: Dynamic<boolean>;
   readonly categories: Dynamic<boolean>;
   readonly note: Dynamic<boolean>;
@@ -61,7 +61,7 @@ export interface CardDisplay {
   readonly table: Dynamic<boolean>;
 }
 type OfBoard = "currentUTCTime" | "kdsTimerSettingsRef" | "recentlyStartedD" | "tz";
-export interface CardSurroundings extends Pick<KitchenBoard, OfBoard> {
+interface CardSurroundings extends Pick<KitchenBoard, OfBoard> {
   readonly display: CardDisplay;
 }
 type Card = Dynamic<KitchenOrderCard>;

@@ -13,7 +13,7 @@ import { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../model/orders/wholeOrder.fixture.ts";
 import { testStaff } from "../../model/staff/testStaff.fixture.ts";
 import { actionLink } from "../../ui/link.ts";
-import { build, drawn, find, texts } from "../../ui/testPage.fixture.ts";
+import { build, byId, drawn, find, inOneLine, pressId, texts } from "../../ui/testPage.fixture.ts";
 import type { OrderCourier, OrderDeliveryStatus } from "./orderDelivery.ts";
 import { orderDetailsView } from "./orderDetailsView.ts";
 import type { OrderDetailsInput } from "./orderDetailsView.ts";
@@ -72,16 +72,11 @@ function show(order: OrderInfo, more: Partial<OrderDetailsInput> = {}): void {
     }),
   );
 }
-/** Label and value of each row, without the glyphs of icons. */
+/** Label and value of each row. */
 function rows(): { readonly [label: string]: string } {
-  const plain = (value: string): string =>
-    value
-      .replaceAll(/[\uE000-\uF8FF]/g, "")
-      .replaceAll(/\s+/g, " ")
-      .trim();
   const all = Array.from(document.querySelectorAll("tr"), ({ cells }) => [
-    plain(cells[0]!.innerText),
-    plain(cells[1]!.innerText),
+    inOneLine(cells[0]!.innerText),
+    inOneLine(cells[1]!.innerText),
   ]);
   return Object.fromEntries(all) as { readonly [label: string]: string };
 }
@@ -240,8 +235,8 @@ test("deliveries follow the store without being rebuilt under the finger", () =>
   const courier = newRef(noCourier);
   const withDraft = { ...bare, hasOrderDraft: true };
   show(withDraft, { deliveryStatuses: statuses.dynamic, externalCourierJobInfoD: courier.dynamic });
-  const button = find("[data-field-id='OrderDetails.openDeliveryJob']");
-  find("[data-field-id='Order.edit']");
+  const button = byId("OrderDetails.openDeliveryJob");
+  byId("Order.edit");
   statuses.write([delivery()]);
   expect(button.isConnected).toBe(true);
   statuses.write([delivery({ deliveryJobStatus: { tag: "InDelivery" }, tripStatus: "InProgress" })]);
@@ -266,10 +261,10 @@ test("the courier's row tells of the booked one or offers to book one", () => {
   const mDeliveryJobId = DeliveryJobId(5);
   expect(row({})).toBeUndefined();
   expect(row({ mDeliveryJobId })).toBe("");
-  find("[data-field-id='OrderDetails.openExternalCourierDialog']").click();
+  pressId("OrderDetails.openExternalCourierDialog");
   expect(open).toHaveBeenCalledWith(mDeliveryJobId);
   expect(row({ mDeliveryJobId, mExternalCourierJob: testCourierJob() })).toBe("Rider (13:00)");
-  expect((find("[data-field-id='OrderDetails.openExternalCourierDialog']") as HTMLButtonElement).disabled).toBe(true);
+  expect((byId("OrderDetails.openExternalCourierDialog") as HTMLButtonElement).disabled).toBe(true);
   expect(row({ mDeliveryJobId, mExternalCourierJob: testCourierJob({ state: { tag: "Rejected" } }) })).toBe(
     "External delivery order rejected by Rider",
   );

@@ -1,4 +1,4 @@
-import { additiveNegate, moneyFromHundredths } from "../../core/money.ts";
+import { additiveNegate, noMoney } from "../../core/money.ts";
 import { el, text } from "../../fennic/dom/builder.ts";
 import { withClass, withClassWhen } from "../../fennic/dom/props.ts";
 import { formatMoney } from "../../i18n/currency.ts";
@@ -9,12 +9,19 @@ import { orderLines } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { isSubItemRole, orderDeliveryPrice } from "../../model/orders/orderQuestions.ts";
 import { itemQuantityText } from "../../model/orders/orderTexts.ts";
-import { lineBreak, listCol, listItem, listItemSecondaryText, listItemText, mdcList } from "../../ui/elements.ts";
+import {
+  lineBreak,
+  listCol,
+  listItem,
+  listItemSecondaryText,
+  listItemText,
+  mdcList,
+  listColMain,
+} from "../../ui/elements.ts";
 import { iconAdd, iconCardGiftcard, iconDirectionsCar, iconPercent } from "../../ui/icons.ts";
 import { isolated } from "../../ui/textLines.ts";
 import { itemCategoryAndChoices, itemModifierList, itemNoteLine, lineIcon } from "./itemDetails.ts";
 
-const mainCol = withClass("list__col--main");
 const amountCol = withClass("list__col--no-shrink u-text-nowrap");
 
 /** What the cook must not miss. */
@@ -23,7 +30,7 @@ const wishes = withClass("order-line__wishes");
 /** A line with only a name and an amount. */
 const plainRow = (name: () => void, amount: string): void =>
   listItem([withClass("align-items-baseline")], () => {
-    listCol([mainCol], () => listItemText(name));
+    listColMain(() => listItemText(name));
     listCol([amountCol], () => text(amount));
   });
 
@@ -38,10 +45,10 @@ function discountText(currency: Currency, { name, value }: DiscountInfo): void {
 }
 
 /** One line of an order, with what was chosen, noted and deducted. */
-export function orderItemRow(currency: Currency, item: ItemInfo): void {
+function orderItemRow(currency: Currency, item: ItemInfo): void {
   const { description, discounts, name, note, quantity, role, subtotal, total } = item;
   listItem([withClass("align-items-baseline"), withClassWhen(isSubItemRole(role), "order-line--sub")], () => {
-    listCol([mainCol], () => {
+    listColMain(() => {
       listItemText([withClass("order-line__name")], () => {
         roleMark(role);
         text(name);
@@ -66,7 +73,7 @@ export function orderItemRow(currency: Currency, item: ItemInfo): void {
 }
 
 /** A discount on the whole order. */
-export const orderDiscountRow = (currency: Currency, { name, value }: DiscountInfo): void =>
+const orderDiscountRow = (currency: Currency, { name, value }: DiscountInfo): void =>
   plainRow(
     () => {
       lineIcon(iconPercent);
@@ -91,7 +98,7 @@ export function orderLinesList(order: OrderInfo): void {
         formatMoney(currency, deliveryPrice),
       );
     }
-    if (tip && tip.contents > moneyFromHundredths(0)) {
+    if (tip && tip.contents > noMoney) {
       plainRow(() => text(translateText("_core_types.order.attributes.tip")), formatMoney(currency, tip.contents));
     }
   });

@@ -14,7 +14,7 @@ import { wholeOrder } from "../../model/orders/wholeOrder.fixture.ts";
 import { testRestaurant, testStaff } from "../../model/staff/testStaff.fixture.ts";
 import { emptyExternalCourierJobsStore } from "../../stores/deliveryStore.ts";
 import type { OrderStageHistory } from "../../stores/orderStages.ts";
-import { buildPage, find, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, byId, find, pressId, texts, withText } from "../../ui/testPage.fixture.ts";
 import { testSession } from "../testSession.fixture.ts";
 import type { SessionChanges } from "../testSession.fixture.ts";
 import { incomingOrdersPage } from "./incomingOrdersPage.ts";
@@ -77,8 +77,7 @@ const cells = (...places: readonly OrderRowPlace[]): readonly string[] =>
   );
 const rows = () => cells("name", "address", "items", "delivery", "state");
 const rightSides = () => cells("time", "payment");
-const chip = (label: string): void =>
-  [...document.querySelectorAll<HTMLElement>(".mdc-chip")].find(({ innerText }) => innerText === label)!.click();
+const chip = (label: string): void => withText(".mdc-chip", label).click();
 
 test("a row says whose order it is, where it goes and what is in it", () => {
   const dineIn = (location: OrderInfo["fulfillmentMethod"] & { readonly tag: "DineIn" }) => ({
@@ -238,17 +237,17 @@ test("rows stay in place while orders come, change and go; a long list fills bit
   showList({ viewOrder, addNewOrder, orderStore: { ...lists, currentOrders: orders.dynamic } });
   expect(rows().length).toBeLessThan(100);
   await expect.poll(rows).toHaveLength(100);
-  const link = find("[data-field-id='OrderDetails.100']");
+  const link = byId("OrderDetails.100");
   const changed = order(100, { customer: { ...plain.customer, name: "Ewa" } });
   orders.modify(([, ...others]) => [order(101), changed, ...others.slice(1)]);
   expect(rows()).toHaveLength(100);
   expect(link.innerText).toMatch("Ewa");
-  expect(link.previousElementSibling).toBe(find("[data-field-id='OrderDetails.101']"));
+  expect(link.previousElementSibling).toBe(byId("OrderDetails.101"));
   link.click();
   expect(viewOrder.mock.calls).toEqual([[changed]]);
   orders.write([]);
   expect(texts("h2")).toEqual(["All orders are handled"]);
-  find("[data-field-id='order/new']").click();
+  pressId("order/new");
   expect(addNewOrder).toHaveBeenCalledTimes(1);
 });
 

@@ -6,10 +6,10 @@ import { elementsText, padSideBySide, wrapToLines } from "./render/textLayout.ts
 // Receipt and kitchen printers: a document becomes commands, the commands one job of bytes.
 
 const styleFlags = { EscPosBold: 0x08, EscPosDoubleSize: 0x30, EscPosUnderline: 0x80 };
-export type EscPosStyleFlag = keyof typeof styleFlags;
+type EscPosStyleFlag = keyof typeof styleFlags;
 
 const alignments = { EscPosAlignLeft: 0, EscPosAlignCenter: 1, EscPosAlignRight: 2 };
-export type EscPosAlignment = keyof typeof alignments;
+type EscPosAlignment = keyof typeof alignments;
 
 export type EscPosCommand =
   | { readonly tag: "EscPosText"; readonly contents: string }
@@ -36,7 +36,7 @@ const text = (contents: string): EscPosCommand => ({ tag: "EscPosText", contents
 const align = (alignment: PrintAlignment): EscPosCommand => ({ tag: "EscPosAlign", contents: `EscPos${alignment}` });
 
 /** Every line sets its style, also a plain one: the printer keeps the last. */
-export function escPosStyleCommands({ fontSize, fontStyle }: FontSettings): readonly EscPosCommand[] {
+function escPosStyleCommands({ fontSize, fontStyle }: FontSettings): readonly EscPosCommand[] {
   const contents: EscPosStyleFlag[] = fontSize === "Double" ? ["EscPosDoubleSize"] : [];
   if (fontStyle === "Emphasis") contents.push("EscPosBold");
   if (fontStyle === "Underline") contents.push("EscPosUnderline");

@@ -55,7 +55,7 @@ function narrowLines(command: PrintCommand): readonly NarrowLine[] {
 }
 
 /** POSNET's commands for a form, which takes text of one size. */
-export interface PosnetForms {
+interface PosnetForms {
   readonly start: () => Promise<void>;
   readonly line: (text: string) => Promise<void>;
   readonly separator: () => Promise<void>;
@@ -95,7 +95,7 @@ type ElzabFontScale = "ElzabSingle" | "ElzabDouble";
 type ElzabLineContent =
   | { readonly tag: "ElzabLeft" | "ElzabCenter" | "ElzabRight"; readonly text: string }
   | { readonly tag: "ElzabTwoColumns"; readonly left: string; readonly right: string };
-export interface ElzabNonFiscalLine {
+interface ElzabNonFiscalLine {
   readonly line: ElzabLineContent;
   readonly size: { readonly widthSize: ElzabFontScale; readonly heightSize: ElzabFontScale };
 }
@@ -111,7 +111,7 @@ const elzabLine = (alignment: PrintAlignment, fontSize: PrintFontSize, text: str
   size: elzabSize({ fontSize }),
 });
 
-export function elzabLinesOfPrintCommand(command: PrintCommand): readonly ElzabNonFiscalLine[] {
+function elzabLinesOfPrintCommand(command: PrintCommand): readonly ElzabNonFiscalLine[] {
   switch (command.tag) {
     case "Simple": {
       const { tag, contents } = command.contents;

@@ -13,13 +13,13 @@ export interface OrderPrintRequest {
   readonly catalogue: Catalogue;
   readonly siteUrl: string | undefined;
 }
-export interface OrderChangePrintRequest extends OrderPrintRequest {
+interface OrderChangePrintRequest extends OrderPrintRequest {
   readonly new: OrderInfo;
   readonly old: OrderInfo;
 }
 
 /** A call that changes a printer; it gets the printer's present record, absent when there is no such printer. */
-export type PrinterChange<T> = (printer: Printer | undefined, signal: AbortSignal) => Promise<Result<T, string>>;
+type PrinterChange<T> = (printer: Printer | undefined, signal: AbortSignal) => Promise<Result<T, string>>;
 
 /**
  * The one entry to printing. The backend keeps the account's printers, or else this device has one way to print of its

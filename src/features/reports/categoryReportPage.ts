@@ -22,12 +22,12 @@ import type { ReportEnv } from "./reportPage.ts";
 import { reportPeriodFields } from "./reportPeriod.ts";
 import type { ReportDays } from "./reportPeriod.ts";
 
-export interface CategoryReportRoute {
+interface CategoryReportRoute {
   readonly from: Day | undefined;
   readonly to: Day | undefined;
   readonly restaurantId: RestaurantId | undefined;
 }
-export interface CategoryReportEnv extends ReportEnv, Pick<Session, "logAnalytics"> {
+interface CategoryReportEnv extends ReportEnv, Pick<Session, "logAnalytics"> {
   readonly backend: Pick<Backend, "getCategoryReportData">;
   readonly print: Pick<PrintService, "printCategoryReport">;
   /** Opens the report of other days or another restaurant in place of this one. */

@@ -87,7 +87,7 @@ export function dayReportChoice(env: DayReportEnv, route: DayReportRoute, { rest
 
 // The page
 
-export interface ReportParts<T> {
+interface ReportParts<T> {
   readonly load: (signal: AbortSignal) => Promise<Result<T, string>>;
   readonly title: (answer: T | undefined) => string;
   readonly fields: () => void;

@@ -14,7 +14,7 @@ import type { StaffTransactionSummary } from "../../model/staff/transactions.ts"
 import type { RestaurantInfo } from "../../model/staff/staffInfo.ts";
 import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
-import { build, find, texts, wait } from "../../ui/testPage.fixture.ts";
+import { buildPage, enter, find, texts, wait } from "../../ui/testPage.fixture.ts";
 import type { PrintService } from "../printing/printService.ts";
 import { categoryReportPage } from "./categoryReportPage.ts";
 import { salesReportPage } from "./salesReportPage.ts";
@@ -112,20 +112,13 @@ interface Opening {
 }
 async function open(name: Name, { route = {}, restaurants = three, isAnswered = true }: Opening = {}): Promise<Env> {
   const env = reportEnv(restaurants, isAnswered);
-  build(() => {
-    const { body, toolbar } = pages[name](env, route);
-    toolbar?.extraButtons();
-    body();
-  });
+  buildPage(() => pages[name](env, route));
   expect(document.querySelector("td, .mdc-list-item")).toBeNull();
   await wait(0);
   return env;
 }
-const chooseIn = (place: number, value: string): void => {
-  const field = document.querySelectorAll<HTMLInputElement | HTMLSelectElement>("select, [type=date]")[place]!;
-  field.value = value;
-  field.dispatchEvent(new Event("change"));
-};
+const chooseIn = (place: number, value: string): void =>
+  enter(document.querySelectorAll<HTMLInputElement | HTMLSelectElement>("select, [type=date]")[place]!, value);
 const printButton = "[data-testid$='Report/print']";
 
 test.each<[Name, named: number | undefined, asked: number, offered: readonly string[]]>([

@@ -18,7 +18,7 @@ import { salesReportRows } from "./salesReport.ts";
 import type { SalesReportRow } from "./salesReport.ts";
 import { salesReportPrintout } from "./salesReportPrintout.ts";
 
-export interface SalesReportEnv extends DayReportEnv, Pick<Session, "logAnalytics"> {
+interface SalesReportEnv extends DayReportEnv, Pick<Session, "logAnalytics"> {
   readonly backend: Pick<Backend, "getSalesReportDataForDate">;
   readonly print: Pick<PrintService, "printSalesReport">;
 }

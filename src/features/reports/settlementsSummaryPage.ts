@@ -17,7 +17,7 @@ import { amountCells, dayReportChoice, headRow, reportPage, withTill } from "./r
 import type { DayReportEnv, DayReportRoute } from "./reportPage.ts";
 import { settlementAmounts, settlementsTransactionFilter } from "./settlementTransaction.ts";
 
-export interface SettlementsSummaryEnv extends DayReportEnv {
+interface SettlementsSummaryEnv extends DayReportEnv {
   readonly backend: Pick<Backend, "getRestaurantTransactionSummaryWithFilter">;
   /** Opens somebody's transactions. */
   readonly gotoDetails: (id: StaffId) => void;

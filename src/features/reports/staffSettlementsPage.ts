@@ -18,6 +18,7 @@ import {
   mdcListDiv,
   plainSpan,
   section,
+  listColMain,
 } from "../../ui/elements.ts";
 import { icon } from "../../ui/icon.ts";
 import { iconAttachMoney, iconCreditCard, iconMonetizationOn } from "../../ui/icons.ts";
@@ -40,7 +41,7 @@ import {
 } from "./settlementTransaction.ts";
 import type { TransactionTargets } from "./settlementTransaction.ts";
 
-export interface StaffSettlementsEnv extends DayReportEnv, Pick<Session, "isDispatcher" | "logAnalytics"> {
+interface StaffSettlementsEnv extends DayReportEnv, Pick<Session, "isDispatcher" | "logAnalytics"> {
   readonly backend: Pick<Backend, "getStaffTransactionsWithFilter">;
   /** Whose transactions they are. */
   readonly staffId: StaffTransactionSummary["staffId"];
@@ -105,7 +106,7 @@ function transactionLine(currency: Currency, transaction: Transaction, targets: 
     actionLink(() => transactionDetailsAction(transaction, targets)),
     () => {
       listItemGraphic(() => icon(transactionPaymentIcon(transaction)));
-      listCol([withClass("list__col--main")], () => {
+      listColMain(() => {
         listItemText(() => text(transactionKindLabel(transaction)));
         if (info !== undefined) listItemSecondaryText(() => text(info));
       });

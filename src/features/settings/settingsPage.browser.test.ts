@@ -9,7 +9,7 @@ import type { PrintBackend } from "../../model/printing/hostPrinters.ts";
 import type { StaffAuthorizationInfo } from "../../model/staff/sessionRequests.ts";
 import { testRestaurant } from "../../model/staff/testStaff.fixture.ts";
 import type { StaffChanges } from "../../model/staff/testStaff.fixture.ts";
-import { buildPage, find, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, byId, pressId, texts } from "../../ui/testPage.fixture.ts";
 import { testSession } from "../testSession.fixture.ts";
 import { settingsPage } from "./settingsPage.ts";
 import type { SettingsEnv, SettingsState } from "./settingsPage.ts";
@@ -57,7 +57,6 @@ const rows = (): readonly string[] =>
   Array.from(document.querySelectorAll('[data-field-id^="Settings."]'), (row) =>
     row.getAttribute("data-field-id")!.slice(9),
   );
-const press = (id: string): void => find(`[data-field-id="${id}"]`).click();
 
 const developmentFeatures = ["Settlements"] as const;
 test.each<[string, StaffChanges, readonly string[]]>([
@@ -79,17 +78,17 @@ test("every fifth click on the version counts; the first five show the magic opt
     "Device info\nAcme T1",
     "Terminal Id\n12",
   ]);
-  for (let i = 0; i < 4; i++) press("appVersion");
+  for (let i = 0; i < 4; i++) pressId("appVersion");
   expect(rows()).toEqual(["logout"]);
-  press("appVersion");
+  pressId("appVersion");
   expect(rows()).toEqual(["logout", "simulatedReceiptPrinter", "checkForUpgrade"]);
-  for (let i = 0; i < 5; i++) press("appVersion");
+  for (let i = 0; i < 5; i++) pressId("appVersion");
   expect(trackEvent.mock.calls).toEqual([
     ["vek:enableMagic", []],
     ["vek:enableMagic", []],
   ]);
   connection.write(undefined);
-  press("Settings.simulatedReceiptPrinter");
+  pressId("Settings.simulatedReceiptPrinter");
   expect(connection.read()).toEqual({ tag: "Dummy" });
 });
 
@@ -105,24 +104,24 @@ test("the fiscal printer stays while other things are printed on it", () => {
 
 test("a choice counts once it is confirmed", async () => {
   const { filter } = open({ isDriver: true });
-  press("Settings.Delivery.filter");
+  pressId("Settings.Delivery.filter");
   await vi.waitFor(() => expect(document.querySelectorAll("input[type=radio]")).toHaveLength(4));
   document.querySelectorAll<HTMLElement>("input[type=radio]")[1]!.click();
   expect(filter.read()).toEqual({ tag: "Today" });
-  press("SelectDialog.submit");
+  pressId("SelectDialog.submit");
   expect(filter.read()).toEqual({ tag: "LastHours", contents: 24 });
-  expect(find('[data-field-id="Settings.Delivery.filter"]').textContent).toContain("Last 24 hour(s)");
+  expect(byId("Settings.Delivery.filter").textContent).toContain("Last 24 hour(s)");
 });
 
 test("an admin sees colleagues' PINs, and turns their accounts into shared ones", async () => {
   const { setStaffType } = open({ isAdmin: true, developmentFeatures });
   const names = (): readonly string[] => texts('[data-field-id="Settings.staffAuthorization"] .mdc-list-item__text');
   await vi.waitFor(() => expect(names()).toEqual(["Till 9", "Till 10"]));
-  press("Settings.staffAuthorization");
+  pressId("Settings.staffAuthorization");
   await vi.waitFor(() => expect(texts(".m-code")).toEqual(["042"]));
-  press("Settings.convertToSharedAccount");
+  pressId("Settings.convertToSharedAccount");
   expect(setStaffType).not.toHaveBeenCalled();
-  press("Settings.convertToSharedAccount.accept");
+  pressId("Settings.convertToSharedAccount.accept");
   expect(setStaffType.mock.calls[0]![0]).toMatchObject({ staffId: 1, authorizationType: "SharedStaff" });
   await vi.waitFor(() => expect(document.querySelector(".mdc-dialog")).toBeNull());
 });

@@ -22,9 +22,8 @@ import { hasDevelopmentFeature, hasPermission } from "../../model/staff/permissi
 import type { DeviceInfo } from "../../model/staff/sessionRequests.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
 import { dataFieldId } from "../../ui/attributes.ts";
-import { makeSimpleDialog } from "../../ui/dialog.ts";
-import { container, lineBreak, listDivider, mainContent, paragraph, plainSpan } from "../../ui/elements.ts";
-import { confirmDialog, messageBox, simpleMessage } from "../../ui/messageBox.ts";
+import { lineBreak, listDivider, paragraph, plainSpan, pageColumn } from "../../ui/elements.ts";
+import { askBefore, messageBox, simpleMessage } from "../../ui/messageBox.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { pinEditionDialog } from "../../ui/pinEditionDialog.ts";
@@ -96,24 +95,13 @@ function settingsState({ device, trackEvent, fiscalizationSettings, print }: Set
 }
 
 /** Made with the screen; the returned function asks whether to log out. */
-export const logoutConfirmDialog = (logout: () => void): (() => void) =>
-  makeSimpleDialog((close) =>
-    confirmDialog(
-      {
-        header: translateText("views.settings.logoutDialog.areYouSure"),
-        accept: translateText("views.settings.logoutDialog.logout"),
-        cancel: translateText("generic.cancel"),
-        testId: "ConfirmLogoutDialog",
-      },
-      {
-        accept() {
-          logout();
-          close();
-        },
-        cancel: close,
-      },
-    ),
-  );
+const logoutConfirmDialog = (logout: () => void): (() => void) =>
+  askBefore(logout, {
+    header: translateText("views.settings.logoutDialog.areYouSure"),
+    accept: translateText("views.settings.logoutDialog.logout"),
+    cancel: translateText("generic.cancel"),
+    testId: "ConfirmLogoutDialog",
+  });
 
 function accountSection({ staffInfo, backend, logout }: SettingsEnv): void {
   const { fullName, email, phone, isSharedAccount } = staffInfo;
@@ -255,9 +243,6 @@ export function settingsPage(env: SettingsEnv): PageLayout {
   const state = settingsState(env);
   return pageWithToolbar({
     toolbar: { ...defaultToolbar(env.globalInfo), title: constDyn(translateText("views.settings.title")) },
-    body: () =>
-      mainContent([withClass("background")], () =>
-        container([withClass("container--limited")], () => settingsView(env, state)),
-      ),
+    body: () => pageColumn(() => settingsView(env, state)),
   });
 }

@@ -11,17 +11,10 @@ import { newRef } from "../../fennic/ref.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { StaffAuthorizationInfo, StaffAuthorizationType } from "../../model/staff/sessionRequests.ts";
 import { withFieldId } from "../../ui/action.ts";
-import { dialogButton, mdcTextButton } from "../../ui/buttons.ts";
-import {
-  dialogActions,
-  dialogContent,
-  dialogSurface,
-  dialogTitle,
-  makeDialog,
-  makeSimpleDialog,
-} from "../../ui/dialog.ts";
+import { mdcTextButton } from "../../ui/buttons.ts";
+import { dialogClose, dialogContent, dialogSurface, dialogTitle, makeDialog } from "../../ui/dialog.ts";
 import { plainDiv, plainSpan } from "../../ui/elements.ts";
-import { confirmDialog } from "../../ui/messageBox.ts";
+import { askBefore } from "../../ui/messageBox.ts";
 import { pinDisplayState } from "../../ui/pinEditionDialog.ts";
 import { settingsNavigationItem, settingsSection } from "../../ui/settingsItems.ts";
 import "./settings.css";
@@ -39,18 +32,8 @@ interface Question {
 }
 /** A button that acts once its question has been answered with yes. */
 function buttonWithQuestion({ testId, header, content }: Question, action: () => void): void {
-  const ask = makeSimpleDialog((close) =>
-    confirmDialog(
-      { header, content, accept: translateText("generic.yes"), cancel: translateText("generic.no"), testId },
-      {
-        accept() {
-          close();
-          action();
-        },
-        cancel: close,
-      },
-    ),
-  );
+  const yesOrNo = { accept: translateText("generic.yes"), cancel: translateText("generic.no") };
+  const ask = askBefore(action, { header, content, ...yesOrNo, testId });
   mdcTextButton(withFieldId(testId, ask), [], () => text(header));
 }
 
@@ -135,11 +118,7 @@ const accountDialog = (env: StaffAuthorizationEnv, reload: () => void): ((accoun
         );
         if (account.authorizationType === "PersonalStaff") staffPin(env, account);
       });
-      dialogActions(() =>
-        dialogButton(withFieldId("StaffAuthorization.close", close), [withClass("mdc-dialog__button")], () =>
-          text(translateText("generic.close")),
-        ),
-      );
+      dialogClose(withFieldId("StaffAuthorization.close", close));
     });
   });
 

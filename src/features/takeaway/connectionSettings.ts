@@ -1,29 +1,23 @@
 import { asyncRequestEach, requestResult } from "../../fennic/asyncRequest.ts";
 import { el, text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
-import { attr, withClass } from "../../fennic/dom/props.ts";
+import { withClass } from "../../fennic/dom/props.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { formField } from "../../form/field.ts";
 import type { FormField } from "../../form/field.ts";
 import { textInput } from "../../form/fieldOperations.ts";
 import { makeForm, queryValidated } from "../../form/form.ts";
-import { formGroup, formGroupField, formGroupNoWrap, formHeading, groupFieldTight } from "../../form/formLayout.ts";
-import { mdcTextField, requiredSignClass } from "../../form/mdcTextField.ts";
+import { formGroup, formGroupNoWrap, formHeading, groupFieldTight } from "../../form/formLayout.ts";
+import { groupTextField, requiredSignClass } from "../../form/mdcTextField.ts";
 import { recordForm } from "../../form/recordForm.ts";
 import { fieldTextCodecInt } from "../../form/textCodec.ts";
 import { requireNonEmptyText } from "../../form/validations.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { withFieldId } from "../../ui/action.ts";
-import { mdcTextButton, submitButton } from "../../ui/buttons.ts";
-import {
-  dialogActions,
-  dialogContent,
-  dialogSurface,
-  dialogTitle,
-  formDialogSurface,
-  makeSimpleDialog,
-} from "../../ui/dialog.ts";
+import { dialogButton } from "../../ui/buttons.ts";
+import { dialogClose, dialogContent, dialogSurface, dialogTitle, makeSimpleDialog } from "../../ui/dialog.ts";
 import { listDivider, paragraph } from "../../ui/elements.ts";
+import { formDialog } from "../../ui/formDialog.ts";
 import { settingsNavigationItem, settingsStatusItem } from "../../ui/settingsItems.ts";
 import { multilineText } from "../../ui/textLines.ts";
 import { isDesktopPlatform } from "./integrationRecord.ts";
@@ -39,7 +33,6 @@ const connectionForm = recordForm({
   tconnectHost: formField<string>(),
   tconnectPort: formField<number>(),
 });
-const inDialog = withClass("mdc-dialog__button");
 
 /** As support staff copy them: the marks show where a blank has slipped in. */
 function tconnectRestaurants({ readTConnectRestaurants }: TakeawayIntegration): void {
@@ -74,46 +67,33 @@ function takeawayConnectionForm(takeaway: TakeawayIntegration, close: () => void
   const address = (heading: string, field: FormField<string>): void => {
     formHeading(() => text(heading));
     const label = translateText("views.settings.takeawayIntegration.address");
-    const inputProps = [attr("inputmode", "url")];
-    formGroup(() =>
-      formGroupField(() => mdcTextField({ field: textInput(field), label, inputProps, props: [requiredSignClass] })),
-    );
+    formGroup(() => groupTextField({ field: textInput(field), label, inputMode: "url", props: [requiredSignClass] }));
   };
 
-  formDialogSurface(save, () => {
-    dialogTitle(() => text(translateText("views.settings.takeawayIntegration.configuration")));
-    dialogContent(() => {
-      formHeading(() => text("T-Connect"));
-      formGroup([formGroupNoWrap], () => {
-        formGroupField(() =>
-          mdcTextField({
-            field: textInput(form.tconnectHost),
-            label: translateText("views.settings.takeawayIntegration.addressIP"),
-            props: [requiredSignClass],
-          }),
-        );
-        formGroupField([groupFieldTight], () =>
-          mdcTextField({
-            field: textInput(form.tconnectPort, fieldTextCodecInt),
-            label: translateText("views.settings.takeawayIntegration.port"),
-            inputProps: [attr("inputmode", "numeric")],
-          }),
-        );
-      });
-      address("Korvane", form.moraineAddress);
-      address("Takeaway", form.takeawayAddress);
-      formHeading(() => text(translateText("views.settings.takeawayIntegration.tconnectIds")));
-      tconnectRestaurants(takeaway);
+  const dialog = {
+    title: translateText("views.settings.takeawayIntegration.configuration"),
+    submit: save,
+    close: withFieldId("Settings.Takeaway.cancel", close),
+    others: () =>
+      dialogButton(withFieldId("Settings.Takeaway.disconnect", remove), [], () =>
+        text(translateText("generic.remove")),
+      ),
+    testId: "Settings.Takeaway",
+    confirm: translateText("generic.save"),
+  };
+  formDialog(dialog, () => {
+    formHeading(() => text("T-Connect"));
+    formGroup([formGroupNoWrap], () => {
+      const host = translateText("views.settings.takeawayIntegration.addressIP");
+      groupTextField({ field: textInput(form.tconnectHost), label: host, props: [requiredSignClass] });
+      const port = translateText("views.settings.takeawayIntegration.port");
+      const field = textInput(form.tconnectPort, fieldTextCodecInt);
+      groupTextField({ field, label: port, inputMode: "numeric" }, groupFieldTight);
     });
-    dialogActions(() => {
-      const button = (name: string, run: () => void, label: string): void =>
-        mdcTextButton(withFieldId(`Settings.Takeaway.${name}`, run), [inDialog], () => text(label));
-      button("cancel", close, translateText("generic.cancel"));
-      button("disconnect", remove, translateText("generic.remove"));
-      submitButton("Settings.Takeaway", [inDialog, withClass("mdc-button--raised")], () =>
-        text(translateText("generic.save")),
-      );
-    });
+    address("Korvane", form.moraineAddress);
+    address("Takeaway", form.takeawayAddress);
+    formHeading(() => text(translateText("views.settings.takeawayIntegration.tconnectIds")));
+    tconnectRestaurants(takeaway);
   });
 }
 
@@ -123,7 +103,7 @@ const onlyOnDesktop = (close: () => void): void =>
     dialogContent(() =>
       paragraph(() => text(translateText("views.settings.takeawayIntegration.onlyVentarroDesktopWarning"))),
     );
-    dialogActions(() => mdcTextButton(close, [inDialog], () => text(translateText("generic.cancel"))));
+    dialogClose(close, translateText("generic.cancel"));
   });
 
 /** The relay's settings and, once there are some, how it is. */

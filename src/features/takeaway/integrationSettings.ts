@@ -28,7 +28,7 @@ export const openConnectionSettings = (storage: Storage): Ref<TakeawayConnection
   persistentRef(userItems["takeawayIntegration:configuration"], storage);
 
 type Named = Pick<RestaurantInfo, "id" | "name">;
-export const restaurantName = (restaurants: readonly Named[], id: RestaurantId): string =>
+const restaurantName = (restaurants: readonly Named[], id: RestaurantId): string =>
   restaurants.find((one) => one.id === id)?.name ?? "";
 
 /** Takes over the restaurants that the first version had set up. Their passwords stay where they are, never copied. */

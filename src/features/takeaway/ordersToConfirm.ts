@@ -11,7 +11,7 @@ const liveOrderToConfirm = record({
   duration: number,
 });
 /** An accepted order of which the portal doesn't know yet. */
-export interface LiveOrderToConfirm extends TypeOf<typeof liveOrderToConfirm> {}
+interface LiveOrderToConfirm extends TypeOf<typeof liveOrderToConfirm> {}
 export const LiveOrdersToConfirm: Schema<readonly LiveOrderToConfirm[]> = array<LiveOrderToConfirm>(liveOrderToConfirm);
 
 function toConfirm(order: OrderInfo): LiveOrderToConfirm | undefined {

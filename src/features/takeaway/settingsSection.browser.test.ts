@@ -3,7 +3,7 @@ import { combine, constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { RestaurantId } from "../../model/ids.ts";
 import type { LiveOrdersConfiguration, TakeawayConnectionSettings } from "../../model/takeaway/takeawayRecords.ts";
-import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { build, byId, dialogOpened, enter, find, lines, texts } from "../../ui/testPage.fixture.ts";
 import { connectionStatusKind } from "./connectionState.ts";
 import type { ConnectionStates } from "./connectionState.ts";
 import { takeawayAttention } from "./integrationRecord.ts";
@@ -57,19 +57,14 @@ function open(change: Partial<TakeawayIntegration> = {}) {
     live.write(new Map([[pizza, { status, takeawayRestaurantId: id, takeawayRestaurantName: undefined }]]));
   return { takeaway, enabled, configuration, liveOrdersConfiguration, states, forceReconnect, logIn, report };
 }
-const field = (name: string): HTMLElement => find(`[data-field-id="Settings.${name}"]`);
+const field = (name: string): HTMLElement => byId(`Settings.${name}`);
 const input = (name: string): HTMLInputElement => field(`Takeaway.${name}`).querySelector("input")!;
-function type(name: string, text: string): void {
-  input(name).value = text;
-  input(name).dispatchEvent(new Event("change"));
-}
+const type = (name: string, text: string): void => enter(input(name), text);
 async function press(button: string): Promise<void> {
   field(`Takeaway.${button}`).click();
   await vi.waitFor(() => expect(document.querySelector("[role=dialog].mdc-dialog--open")).toBeNull());
 }
-/** Without the characters of icons. */
-const rows = (): readonly string[] =>
-  texts(".mdc-list-item").map((row) => row.replaceAll(/[\s\ue000-\uf8ff]+/g, " ").trim());
+const rows = (): readonly string[] => lines(".mdc-list-item");
 
 test("the relay's settings are stored, kept when the new ones can't be read, and removed", async () => {
   const { enabled, configuration, states, forceReconnect } = open();

@@ -27,12 +27,12 @@ export const bindCheckedRef = (ref: Ref<boolean>): Prop =>
 const inputElement = (attributes: Dynamic<Attributes | undefined>): HTMLInputElement =>
   elDynAttrNS(undefined, "input", attributes)[0] as HTMLInputElement;
 
-export interface InputTextOptions {
+interface InputTextOptions {
   readonly initialValue: string;
   readonly attributes: Dynamic<Attributes | undefined>;
   readonly setValue: Event<string>;
 }
-export interface InputText {
+interface InputText {
   readonly element: HTMLInputElement;
   readonly value: Dynamic<string>;
   readonly setValue: Event<string>;

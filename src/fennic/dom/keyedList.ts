@@ -14,7 +14,7 @@ export interface KeyedItem {
   readonly props: readonly Prop[];
   readonly body?: () => void;
 }
-export interface KeyedListOptions<T> {
+interface KeyedListOptions<T> {
   /** The element around the items; it holds nothing else. */
   readonly tag: string;
   readonly props: readonly Prop[];

@@ -3,7 +3,7 @@ export type Key = string | number;
 interface Keyed {
   readonly key: Key | undefined;
 }
-export interface Match<E> {
+interface Match<E> {
   /** For each new key the element that it keeps. */
   readonly sources: readonly (E | undefined)[];
   /** The kept elements that needn't move, as their order is right. */

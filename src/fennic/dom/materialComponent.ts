@@ -84,7 +84,7 @@ export const withMdcComponent =
     [, end] = runCleanupScope(() => setUp(component, element));
   };
 
-export interface ElWithMdcComponentOptions<T> {
+interface ElWithMdcComponentOptions<T> {
   readonly tag: string;
   readonly attributes: Attributes;
   readonly body: () => T;
@@ -124,7 +124,7 @@ export const setMdcOpen = (component: { open: boolean }, isOpen: boolean): void 
 export const closeMdcComponent = (component: { close(): void }): void => component.close();
 export const layoutMdcComponent = (component: { layout(): void }): void => component.layout();
 
-export interface MdcSnackbarText {
+interface MdcSnackbarText {
   /** Milliseconds, from 4000 to 10000. */
   readonly timeout: number;
   readonly message: string;

@@ -21,7 +21,7 @@ export interface InputState<E, T> {
   readonly visibility: ErrorVisibility;
 }
 export type InputValue<E, T> = Dynamic<InputState<E, T>>;
-export type InputStateRef<E, T> = Ref<InputState<E, T>>;
+type InputStateRef<E, T> = Ref<InputState<E, T>>;
 
 const holding = <T>(value: T, visibility: ErrorVisibility): InputState<never, T> => ({
   result: { ok: true, value },
@@ -65,7 +65,7 @@ export const whenInputValid = <T>(value: InputValue<unknown, T>, render: (value:
     if (result?.ok) render(result.value);
   });
 
-export interface MdcTextInputOptions<E> {
+interface MdcTextInputOptions<E> {
   readonly label: string;
   readonly fieldId: string;
   readonly type: "text" | "password";

@@ -101,7 +101,7 @@ export const dynClassUnless = (condition: Dynamic<boolean>, classText: string): 
   dynClassWhile(false, condition, classText);
 
 /** The state of form controls that lives in properties, not in attributes. */
-export interface ControlState {
+interface ControlState {
   readonly checked: boolean;
   readonly indeterminate: boolean;
   readonly value: string;

@@ -76,7 +76,7 @@ export function toOptionId<K>(keys: Schema<K>, key: K): string {
 /** A choice's key; absent for the entry that stands for no choice. */
 export type SelectedKey<K> = { readonly key: K } | undefined;
 
-export interface SelectElementOptions<K> {
+interface SelectElementOptions<K> {
   readonly keys: Schema<K>;
   readonly props: readonly Prop[];
   readonly entries: Dynamic<readonly SelectEntry<SelectedKey<K>>[]>;

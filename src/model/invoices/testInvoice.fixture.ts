@@ -1,5 +1,5 @@
 import type { Day } from "../../core/day.ts";
-import { moneyFromHundredths, moneyFromNumber } from "../../core/money.ts";
+import { moneyFromNumber, noMoney } from "../../core/money.ts";
 import { OrderId } from "../ids.ts";
 import type { CompanyData, Invoice } from "./invoice.ts";
 
@@ -17,7 +17,7 @@ export const testCompany: CompanyData = {
 /** For tests: an invoice of one line, which comes to that many whole units. */
 export function testInvoice(total: number, changes: Partial<Invoice> = {}): Invoice {
   const day = "2025-03-10" as Day;
-  const amount = { gross: moneyFromNumber(total), net: moneyFromNumber(total), vat: moneyFromHundredths(0) };
+  const amount = { gross: moneyFromNumber(total), net: moneyFromNumber(total), vat: noMoney };
   return {
     accountNumber: undefined,
     buyer: testCompany,

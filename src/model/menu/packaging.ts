@@ -27,10 +27,6 @@ export const zeroRatio: Ratio = { numerator: 0n, denominator: 1n };
 
 export const addRatios = (a: Ratio, b: Ratio): Ratio =>
   ratio(a.numerator * b.denominator + b.numerator * a.denominator, a.denominator * b.denominator);
-export const subtractRatios = (a: Ratio, b: Ratio): Ratio =>
-  ratio(a.numerator * b.denominator - b.numerator * a.denominator, a.denominator * b.denominator);
-export const multiplyRatios = (a: Ratio, b: Ratio): Ratio =>
-  ratio(a.numerator * b.numerator, a.denominator * b.denominator);
 export function compareRatios(a: Ratio, b: Ratio): number {
   const [left, right] = [a.numerator * b.denominator, b.numerator * a.denominator];
   return left < right ? -1 : left > right ? 1 : 0;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { moneyFromHundredths } from "../../core/money.ts";
+import { moneyFromHundredths, noMoney } from "../../core/money.ts";
 import { unsafeDecode } from "../../core/schema.ts";
 import type { ItemInfo } from "./item.ts";
 import { orderItemsDiff, orderItemsDiffUngrouped } from "./itemsDiff.ts";
@@ -12,7 +12,6 @@ const cancelled = unsafeDecode(OrderInfo, wholeOrder);
 
 function line(quantity: number, name: string, changes: Partial<ItemInfo> = {}): ItemInfo {
   const amount = moneyFromHundredths(1000 * quantity);
-  const none = moneyFromHundredths(0);
   return {
     description: { tag: "NoDescription" },
     discounts: [],
@@ -24,7 +23,7 @@ function line(quantity: number, name: string, changes: Partial<ItemInfo> = {}): 
     role: "Main",
     subtotal: amount,
     total: amount,
-    totalDiscount: none,
+    totalDiscount: noMoney,
     unitPrice: moneyFromHundredths(1000),
     ...changes,
   };

@@ -1,6 +1,6 @@
 import { Day } from "../../core/day.ts";
 import { businessDate } from "../../core/localDateTime.ts";
-import { moneyFromHundredths } from "../../core/money.ts";
+import { noMoney } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import { hasDevelopmentFeature } from "../staff/permissions.ts";
@@ -44,7 +44,7 @@ function deliveryPriceOf(fulfillment: OrderInfoFulfillment): Money | undefined {
 /** What bringing the order costs, unless it is free. */
 export function orderDeliveryPrice({ fulfillmentMethod }: Pick<OrderInfo, "fulfillmentMethod">): Money | undefined {
   const price = deliveryPriceOf(fulfillmentMethod);
-  return price !== undefined && price > moneyFromHundredths(0) ? price : undefined;
+  return price !== undefined && price > noMoney ? price : undefined;
 }
 
 export const staffRestaurantOfOrder = (order: OrderInfo, staff: StaffInfo): RestaurantInfo | undefined =>

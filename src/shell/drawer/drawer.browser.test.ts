@@ -12,7 +12,7 @@ import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
 import { defaultToolbar } from "../../ui/pageLayout.ts";
 import type { Status } from "../../ui/status.ts";
 import { appToolbar } from "../../ui/toolbar.ts";
-import { build, drawn, find, wait } from "../../ui/testPage.fixture.ts";
+import { build, byId, drawn, find, pressId, wait } from "../../ui/testPage.fixture.ts";
 import type { Route } from "../routes/route.ts";
 import { navigationDrawer } from "./drawer.ts";
 import type { NavigationDrawerEnv } from "./drawer.ts";
@@ -66,7 +66,7 @@ function open(given: Partial<NavigationDrawerEnv> = {}) {
 }
 const entries = (): readonly string[] =>
   Array.from(document.querySelectorAll("nav a"), (entry) => entry.getAttribute("data-field-id")!.slice(11));
-const entry = (item: string): HTMLElement => find(`[data-field-id="Navigation.${item}"]`);
+const entry = (item: string): HTMLElement => byId(`Navigation.${item}`);
 const marked = (): readonly string[] =>
   Array.from(document.querySelectorAll(".mdc-list-item--activated"), (shown) => shown.textContent);
 const isOpen = (): boolean => find("aside").matches(".mdc-drawer--open:not(.mdc-drawer--closing)");
@@ -187,6 +187,6 @@ test("the program asks before it closes", async () => {
   [...document.querySelectorAll<HTMLElement>("nav a")].at(-1)!.click();
   await vi.waitFor(() => expect(document.querySelector(".mdc-dialog--open")).not.toBeNull());
   expect(onAppExit).not.toHaveBeenCalled();
-  find('[data-field-id="Navigation.accept"]').click();
+  pressId("Navigation.accept");
   expect(onAppExit).toHaveBeenCalledTimes(1);
 });

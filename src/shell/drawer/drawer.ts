@@ -21,7 +21,7 @@ import { exitDialog } from "./exitDialog.ts";
 import { navigationItemRoute } from "./navigationItems.ts";
 
 /** Beside the page from here on; below, it lies over the page and goes after each choice. */
-export const drawerDismissibleMinWidth = 840;
+const drawerDismissibleMinWidth = 840;
 /** Opens by itself when the window grows to this width, and closes when it shrinks below. */
 const drawerAutoOpenMinWidth = 1200;
 

@@ -15,7 +15,6 @@ import type { PageLayout } from "../../ui/pageLayout.ts";
 import { appToolbar } from "../../ui/toolbar.ts";
 import type { Route, RouteName } from "../routes/route.ts";
 import { canAccessRoute, initialRoute } from "../routes/routeRules.ts";
-import { comingLater } from "../screens/screenRows.ts";
 import { loadAllScreens, loadedScreen, loadScreen } from "../screens/screens.ts";
 import { deliveryMapPlace, isDeliveryMapAvailable } from "./deliveryMap.ts";
 import { keepFocus } from "./keepFocus.ts";
@@ -87,7 +86,7 @@ export function mainLayout(main: Main): void {
     if (start) {
       const page = screen.replace(() => start(route, main));
       // Another turn has come when the screen itself has led on at once.
-      if (mine === turn) show(page, start !== comingLater && showingDeliveries.has(route.tag));
+      if (mine === turn) show(page, showingDeliveries.has(route.tag));
       return;
     }
     show(loadingPage(main));

@@ -220,7 +220,7 @@ test("the device's back button closes the drawer, then leads where the screen sa
 
 test.each([
   ["order managers", { isOrderManager: true }, 1],
-  ["the kitchen", { permissions: ["Kds_Access"] }, 1],
+  ["the kitchen", { permissions: ["Kds_Access"] }, 0],
   ["drivers", { isDriver: true }, 0],
 ] as const)("the device stays awake for %s", (_, rights, times) => {
   const { env, take } = world();

@@ -5,7 +5,7 @@ import { Route, routes } from "./route.ts";
 import type { RouteParam } from "./routeParam.ts";
 
 /** An address taken apart: "Trips?mode=MyTrips" has the path "Trips" and one parameter. */
-export interface ExpandedURL {
+interface ExpandedURL {
   readonly path: string;
   readonly params: ReadonlyMap<string, string>;
 }
@@ -29,7 +29,7 @@ export function splitUrlPathParams(address: string): ExpandedURL {
   return { path: address.slice(0, end), params: readQuery(address.slice(end + 1)) };
 }
 
-export function joinUrlPathParams({ path, params }: ExpandedURL): string {
+function joinUrlPathParams({ path, params }: ExpandedURL): string {
   if (params.size === 0) return path;
   return `${path}?${encodeFormQuery([...params].sort(([a], [b]) => compareValues(a, b)))}`;
 }

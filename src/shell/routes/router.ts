@@ -8,7 +8,7 @@ import { readHash } from "./routeAddress.ts";
 import type { RouteCodec } from "./routeAddress.ts";
 
 /** Lateral screens show the drawer's button, the others lead back to where they were opened. */
-export type NavigationKind = "Forward" | "Replace" | "Lateral";
+type NavigationKind = "Forward" | "Replace" | "Lateral";
 
 /** Each navigation builds the new screen before it returns. */
 export interface Router<R> {

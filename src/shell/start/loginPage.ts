@@ -29,12 +29,12 @@ type PageSettings =
   | "currentBackendUrl"
   | "securityPolicy"
   | "appVersion";
-export interface LoginEnv extends Pick<AppConfig, PageSettings> {
+interface LoginEnv extends Pick<AppConfig, PageSettings> {
   readonly backend: UnauthBackend;
   readonly device: Pick<MobileDevice, "getDeviceName" | "getDeviceInfo">;
 }
 
-export const toggleLoginMode = (mode: LoginMode): LoginMode =>
+const toggleLoginMode = (mode: LoginMode): LoginMode =>
   mode.tag === "PhoneNumberMode" ? { tag: "AuthCodeMode", phoneNumber: undefined } : { tag: "PhoneNumberMode" };
 
 interface Entry<T> {

@@ -78,8 +78,6 @@ function backendSelector({ defaultBackendUrl, alternativeBackendUrls, currentBac
       },
       closeDialog,
       title: "Select backend",
-      description() {},
-      confirm: translateText("generic.confirm"),
       testId: "SelectBackend.SelectDialog",
     }),
   );

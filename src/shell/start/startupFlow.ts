@@ -8,17 +8,17 @@ import { deviceItems } from "../../model/storedItems.ts";
 import { readAuthToken, removeAuthToken, writeAuthToken } from "./authToken.ts";
 import { openUserStorage } from "./userStorage.ts";
 
-export interface StartupFlowEnv {
+interface StartupFlowEnv {
   /** Shared by everybody who uses this device. */
   readonly storage: Storage;
   readonly trackEvent: TrackEvent;
 }
-export interface StartupPages {
+interface StartupPages {
   readonly login: (signal: AbortSignal) => Promise<string>;
   /** Gives nothing when the person wants to log in again. */
   readonly loadStaffInfo: (authToken: string, signal: AbortSignal) => Promise<StaffInfo | undefined>;
 }
-export interface StaffSession {
+interface StaffSession {
   readonly staffInfo: StaffInfo;
   readonly authToken: string;
   readonly userStorage: Storage;

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { newRootEvent } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { DeliveryJobId, RestaurantId, StaffId, TripId } from "../../../model/ids.ts";
-import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
+import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { build, find } from "../../../ui/testPage.fixture.ts";
 import {
   changed,
@@ -21,9 +21,7 @@ import type { Feature } from "./geoJson.ts";
 import type { MapHighlight } from "./mapHighlight.ts";
 import type { MapHit, MapSource, MapView } from "./mapLayer.ts";
 
-const restaurants = [
-  { id: RestaurantId(1), name: "Pod Platanem", coordinates: { lat: 50, lon: 20 }, deliveryAreas: [] },
-] as unknown as readonly RestaurantInfo[];
+const restaurants = [testRestaurant({ id: RestaurantId(1), name: "Pod Platanem", coordinates: { lat: 50, lon: 20 } })];
 
 /** The map with a stand-in for its renderer, which notes what it is given. */
 function open({ mode = { tag: "All" } as MapHighlight, state = testDeliveries } = {}) {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { DeliveryJob } from "../../../model/delivery/deliveryJob.ts";
 import { DeliveryJobId, RestaurantId, TripId } from "../../../model/ids.ts";
-import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
+import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { deliveryState, inTrip, minutesFromNoon, testDeliveries, testJob } from "../deliveries.fixture.ts";
 import { featureCollection } from "./geoJson.ts";
 import {
@@ -21,9 +21,14 @@ const area = [
   { lat: 49.8, lon: 20.5 },
 ];
 const restaurants = [
-  { id: RestaurantId(1), name: "Pod Platanem", coordinates: { lat: 50, lon: 20 }, deliveryAreas: [{ area }] },
-  { id: RestaurantId(2), name: "Bistro", coordinates: { lat: 50.1, lon: 20 }, deliveryAreas: [] },
-] as unknown as readonly RestaurantInfo[];
+  testRestaurant({
+    id: RestaurantId(1),
+    name: "Pod Platanem",
+    coordinates: { lat: 50, lon: 20 },
+    deliveryAreas: [{ area, areaName: undefined }],
+  }),
+  testRestaurant({ id: RestaurantId(2), name: "Bistro", coordinates: { lat: 50.1, lon: 20 } }),
+];
 
 const jobs = (...ids: readonly number[]): MapHighlight => ({ tag: "Jobs", contents: ids.map(DeliveryJobId) });
 const trip = (id: number): MapHighlight => ({ tag: "Trip", contents: TripId(id) });

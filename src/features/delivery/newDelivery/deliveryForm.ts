@@ -1,4 +1,4 @@
-import { moneyFromHundredths } from "../../../core/money.ts";
+import { noMoney } from "../../../core/money.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { addMilliseconds } from "../../../core/utcTime.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
@@ -105,7 +105,6 @@ interface Surroundings {
   /** What the backend knows of the address. */
   readonly place: GetAddressInfoResponse;
 }
-const zero = moneyFromHundredths(0);
 /** Absent while something speaks against a field. */
 export function deliveryJobRequest(
   { fields }: DeliveryForm,
@@ -119,7 +118,7 @@ export function deliveryJobRequest(
   const name = fields.name.finalValue.read();
   const phone = fields.phone.finalValue.read();
   const value = fields.value.finalValue.read();
-  const due = method ? fields.paymentDue.finalValue.read() : ({ ok: true, value: zero } as const);
+  const due = method ? fields.paymentDue.finalValue.read() : ({ ok: true, value: noMoney } as const);
   if (!name.ok || !phone.ok || !value.ok || !due.ok) return undefined;
   const entered = (field: SimpleFormField<unknown>): string => field.editRef.read();
   const given = (field: SimpleFormField<unknown>): string | undefined => entered(field) || undefined;
@@ -148,7 +147,7 @@ export function deliveryJobRequest(
     destinationPhone: phone.value,
     destinationZoneName: place.deliveryInfo?.zoneName,
     note: given(fields.note),
-    paymentDue: due.value ?? zero,
+    paymentDue: due.value ?? noMoney,
     paymentMethod: method ?? { tag: "Cash" },
     restaurantId,
     value: value.value,

@@ -1,20 +1,16 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { memoryStorage } from "../../../core/storage.ts";
-import { newSlot } from "../../../fennic/dom/slot.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
-import { DeliveryJobId, RestaurantId } from "../../../model/ids.ts";
+import { DeliveryJobId } from "../../../model/ids.ts";
 import { deliveryDraftItems } from "../../../model/storedItems.ts";
-import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
-import { build, find, texts } from "../../../ui/testPage.fixture.ts";
+import { buildPage, inputOf, lines, pressId, texts } from "../../../ui/testPage.fixture.ts";
 import type { CreateDeliveryJobRequest } from "../../../model/delivery/deliveryRequests.ts";
 import { changed, noon, testJob } from "../deliveries.fixture.ts";
 import { deliverySession, dispatcher, lost, succeeded } from "../deliveryPages.fixture.ts";
 import { deliveryDraft } from "./deliveryDraft.ts";
 import { newDeliveryPage } from "./newDeliveryPage.ts";
 
-const platanem = { city: "Kraków", country: "PL", currency: "PLN", id: RestaurantId(1), name: "Pod Platanem" };
-const restaurants = [{ ...platanem, vekDeliveryEnabled: true }] as unknown as readonly RestaurantInfo[];
 const coordinates = { lat: 50, lon: 19.94 };
 const inZone = { ok: true, value: { coordinates, deliveryInfo: { zoneName: "Centrum" }, distance: 1234 } };
 const created = succeeded({ result: DeliveryJobId(30), stateUpdate: changed() });
@@ -27,9 +23,7 @@ function open(answers: { getAddressInfo?: unknown; createDeliveryJob?: unknown }
   const given: { [name: string]: unknown } = { getAddressInfo: inZone, createDeliveryJob: created, ...answers };
   world.answer = () => given[heard.at(-1)![0] as string];
   const userStorage = memoryStorage();
-  const slot = build(newSlot);
-  const leave = (): void => slot.replace(() => {});
-  slot.replace(() =>
+  const leave = buildPage(() =>
     newDeliveryPage({
       ...session,
       currentTime: constDyn(noon),
@@ -39,20 +33,16 @@ function open(answers: { getAddressInfo?: unknown; createDeliveryJob?: unknown }
         hears("openDeliveryJob")(id);
         leave();
       },
-      restaurants,
       userStorage,
-    }).body(),
+    }),
   );
   const draftName = () => JSON.parse(userStorage.items.get("delivery") ?? "{}").name;
   const heardOf = (name: string) => heard.filter(([what]) => what === name);
   return { ...session, given, draftName, heardOf, leave, userStorage };
 }
-const field = (id: string) => find(`[data-field-id='NewDelivery.${id}'] .mdc-text-field__input`) as HTMLInputElement;
-const add = (): void => find("[data-field-id='NewDelivery.submit']").click();
-const place = (): string =>
-  find(".new-delivery__place")
-    .innerText.replaceAll(/[\s\ue000-\uf8ff]+/g, " ")
-    .trim();
+const field = (id: string): HTMLInputElement => inputOf(`NewDelivery.${id}`);
+const add = (): void => pressId("NewDelivery.submit");
+const place = (): string => lines(".new-delivery__place")[0]!;
 
 test("a delivery is sent once, and leaves neither its draft nor the form behind", async () => {
   const { draftName, heard, heardOf } = open();

@@ -20,7 +20,6 @@ import {
 } from "../../../form/fieldOperations.ts";
 import type { NamedChoice, TextInput } from "../../../form/fieldOperations.ts";
 import {
-  formCaption,
   formElement,
   formGroup,
   formGroupField,
@@ -31,12 +30,11 @@ import {
   sectionHeadline,
 } from "../../../form/formLayout.ts";
 import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
-import { mdcRadioGroupOptions } from "../../../form/mdcRadio.ts";
+import { mdcRadioGroupField } from "../../../form/mdcRadio.ts";
 import { mdcSelectField } from "../../../form/mdcSelect.ts";
-import { mdcTextArea, mdcTextField, requiredSignClass } from "../../../form/mdcTextField.ts";
+import { groupTextField, mdcTextArea, requiredSignClass } from "../../../form/mdcTextField.ts";
 import type { TextFieldOptions } from "../../../form/mdcTextField.ts";
 import type { SimpleFormField } from "../../../form/simpleField.ts";
-import { fieldIdAttr } from "../../../form/widgets.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { ValidationErrors } from "../../../model/checkout/checkoutResult.ts";
@@ -49,7 +47,7 @@ import { watchStaleDeliveries } from "../../../stores/deliveryStore.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { alertBox } from "../../../ui/alertBox.ts";
 import { disabledWhen } from "../../../ui/attributes.ts";
-import { leadingIcon, mdcButton, mdcTextButton } from "../../../ui/buttons.ts";
+import { leadingIcon, mdcButton, rejectActionButton } from "../../../ui/buttons.ts";
 import { distanceMapButton } from "../../../ui/distanceMapButton.ts";
 import { container, mainContent, plainSpan } from "../../../ui/elements.ts";
 import { alwaysTrue, fixedFooter } from "../../../ui/fixedFooter.ts";
@@ -91,7 +89,7 @@ interface NewDeliveryEnv extends Pick<Session, OfSession> {
 
 const delivering = ({ restaurants }: NewDeliveryEnv) => restaurants.filter((one) => one.vekDeliveryEnabled);
 
-interface EntryOptions extends Pick<TextFieldOptions, "disabled" | "inputProps" | "props"> {
+interface EntryOptions extends Pick<TextFieldOptions, "disabled" | "inputMode" | "inputProps" | "props"> {
   readonly size?: readonly Prop[];
 }
 // Each key counts: it is kept in the draft, asks for the place and completes other fields.
@@ -99,7 +97,7 @@ const entered = (id: string, field: SimpleFormField<unknown>): TextInput =>
   fieldWithId(`NewDelivery.${id}`, liveInput(textInput(field)));
 function entry(id: string, label: PlainKey, field: SimpleFormField<unknown>, options: EntryOptions = {}): void {
   const { size = [], ...others } = options;
-  formGroupField(size, () => mdcTextField({ field: entered(id, field), label: translateText(label), ...others }));
+  groupTextField({ field: entered(id, field), label: translateText(label), ...others }, ...size);
 }
 const formPart = (headline: PlainKey, body: () => void): void =>
   formSection(() => {
@@ -192,17 +190,15 @@ const methods: readonly (DeliveryPaymentMethod | undefined)[] = [
 ];
 
 function paymentPart({ fields: { paymentDue, paymentMethod, value } }: DeliveryForm): void {
-  const amount = { inputProps: [attr("inputmode", "decimal")] };
+  const amount = { inputMode: "decimal" } as const;
   const choices = constDyn(methods.map((method) => selectOption(optionalPaymentMethodLabel(method), method)));
   const chosen = selectChoices(paymentMethod, optional(DeliveryPaymentMethod), choices);
   const field = fieldWithId("NewDelivery.paymentMethod", chosen);
   const isDue = paymentMethod.dynamic.map((method) => method !== undefined);
   formPart("views.delivery.newDelivery.payment", () => {
     formGroup(() => entry("value", "delivery.deliveryJobs.value", value, amount));
-    formGroup([fieldIdAttr(field), attr("data-field-type", "radioGroup")], () => {
-      formCaption(() => text(translateText("delivery.deliveryJobs.paymentMethod")));
-      mdcRadioGroupOptions({ field, groupName: "radios-payment-method", wrapper: formGroupField });
-    });
+    const label = translateText("delivery.deliveryJobs.paymentMethod");
+    mdcRadioGroupField({ field, groupName: "radios-payment-method", label });
     whenDyn(isDue, () => formGroup(() => entry("paymentDue", "delivery.deliveryJobs.paymentDue", paymentDue, amount)));
   });
 }
@@ -304,7 +300,7 @@ function footer({ add, isSending, reject }: ReturnType<typeof sending>): void {
   const isBusy = disabledWhen(isSending);
   fixedFooter(alwaysTrue, "SpaceBetween", () => {
     whenDyn(isSending, mdcIndeterminateProgress);
-    mdcTextButton(reject, [isBusy], () => text(translateText("order.actions.reject")));
+    rejectActionButton(reject, [isBusy]);
     const props = [withClass("mdc-button--raised"), isBusy];
     mdcButton(withFieldId("NewDelivery.submit", add), { icons: leadingIcon(iconCheck), props }, () =>
       text(translateText("generic.add")),

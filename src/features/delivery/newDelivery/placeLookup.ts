@@ -13,7 +13,7 @@ import type { Coordinates } from "../../../model/places.ts";
 import type { Session } from "../../session.ts";
 import type { DeliveryForm } from "./deliveryForm.ts";
 
-export interface Place {
+interface Place {
   readonly coordinates: Coordinates;
   /** From the restaurant, in metres. */
   readonly distance: number;

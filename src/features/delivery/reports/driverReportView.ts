@@ -23,6 +23,7 @@ import {
   mdcListDiv,
   plainDiv,
   section,
+  listColMain,
 } from "../../../ui/elements.ts";
 import { iconWith } from "../../../ui/icon.ts";
 import { iconLocalShipping } from "../../../ui/icons.ts";
@@ -102,7 +103,7 @@ const jobLine = (info: DeliveryJobInfo, env: TripsEnv): void =>
     [withClass("driver-report__job")],
     () => {
       const { status } = info.deliveryJob;
-      listCol([withClass("list__col--main")], () => {
+      listColMain(() => {
         plainDiv([withClass("driver-report__reference")], () => text(jobReferenceText(info)));
         plainDiv(() => jobSummaryLine(env.tz, info));
         paymentLines(info);

@@ -2,10 +2,9 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
 import type { Day } from "../../../core/day.ts";
 import { StaffId } from "../../../model/ids.ts";
-import { find, texts } from "../../../ui/testPage.fixture.ts";
-import type { PrintService } from "../../printing/printService.ts";
+import { buildPage, enter, find, lines, pressId, texts } from "../../../ui/testPage.fixture.ts";
 import { testDeliveries } from "../deliveries.fixture.ts";
-import { deliverySession, dispatcher, driver, lost, showPage } from "../deliveryPages.fixture.ts";
+import { deliverySession, dispatcher, driver, lost } from "../deliveryPages.fixture.ts";
 import { driverReportsPage } from "./driverReportsPage.ts";
 import type { DriverReportRoute } from "./driverReportsPage.ts";
 
@@ -27,28 +26,20 @@ async function open(route: Partial<DriverReportRoute>, person = dispatcher, answ
   const session = deliverySession(person);
   const { heard, hears } = session;
   session.test.answer = () => answer;
-  const print = { printReport: async (...given: readonly unknown[]) => hears("print")(...given.slice(0, 2)) };
   const leads = { openReport: hears("open"), changeDate: hears("change"), openDeliveryJob: hears("job") };
   const page = {
     ...session,
     ...leads,
-    print: print as unknown as PrintService,
     startOfDayOffset: 14, // at one o'clock it is still yesterday
     isDashboardAvailable: person === dispatcher,
   };
   const whole = { driverId: undefined, from: undefined, to: undefined, ...route };
-  showPage(() => driverReportsPage(page, whole));
+  buildPage(() => driverReportsPage(page, whole));
   expect(document.querySelector(".loading-progress")).not.toBeNull();
   await vi.waitFor(() => expect(document.querySelector(".loading-progress")).toBeNull());
   return { heard, take: () => heard.splice(0) };
 }
-const lines = (selector: string): readonly string[] =>
-  texts(selector).map((row) =>
-    row
-      .replaceAll(/\p{Co}\s*/gu, "")
-      .trim()
-      .replaceAll(/\s*[\n\t]\s*/g, " | "),
-  );
+const rows = (selector: string): readonly string[] => lines(selector, " | ");
 const yesterday = "2025-03-04" as Day;
 
 test("a dispatcher sees all drivers, opens one's report and prints it", async () => {
@@ -58,7 +49,7 @@ test("a dispatcher sees all drivers, opens one's report and prints it", async ()
     ["getReportDataForDate", { day: yesterday, toDay: undefined }],
     ["analytics", "drivers_report_enter"],
   ]);
-  expect(lines("tr")).toEqual([
+  expect(rows("tr")).toEqual([
     "Driver | Trips | Deliveries | Cash | Card | Bank transfer | Prepaid | Total",
     "Ola Nowak | 2 | 1", // nothing delivered, in no currency
     "Jan Maria Kowalski | 2 | 3/4 | 100,00 zł | 0,00 zł | 0,00 zł | 0,00 zł | 100,00 zł",
@@ -71,7 +62,7 @@ test("a dispatcher sees all drivers, opens one's report and prints it", async ()
   const report = await open({ driverId: jan, from: yesterday, to: "2025-03-05" as Day });
   expect(texts(".mdc-toolbar__title")).toEqual(["Jan Maria Kowalski"]);
   expect(texts("h2")).toEqual(["Tuesday, 04.03.2025 - Wednesday, 05.03.2025"]);
-  expect(lines(".driver-report__summary tr")).toEqual([
+  expect(rows(".driver-report__summary tr")).toEqual([
     "Trips | 2",
     "Deliveries | 4",
     "Failed deliveries | 1",
@@ -82,18 +73,18 @@ test("a dispatcher sees all drivers, opens one's report and prints it", async ()
     "Prepaid | 0,00 zł",
     "Total | 100,00 zł",
   ]);
-  expect(lines(".driver-report__trip .card__header")).toEqual([
+  expect(rows(".driver-report__trip .card__header")).toEqual([
     "Trip 4 | 11:00 – 11:50 (50 min.) | Cash: 50,00 zł",
     "Trip 3 | Cash: 50,00 zł",
   ]);
-  expect(lines(".driver-report__job").slice(1, 3)).toEqual([
+  expect(rows(".driver-report__job").slice(1, 3)).toEqual([
     "P8 | 12:50, 31-147 Kraków, Długa 8, apt. 12 | Cash: 50,00 zł | 12:48",
     "P9 | 14:00, 31-147 Kraków, Długa 9, apt. 12 | Cash: 50,00 zł",
   ]);
-  expect(lines(".u-line-through")).toEqual(["Cash: 50,00 zł", "Cash: 50,00 zł"]);
+  expect(rows(".u-line-through")).toEqual(["Cash: 50,00 zł", "Cash: 50,00 zł"]);
   report.take();
   find(".driver-report__job").click();
-  find("[data-field-id='DriverReport/print']").click();
+  pressId("DriverReport/print");
   expect(report.take()).toEqual([
     ["job", 11],
     ["analytics", "driver_report_print_by_dispatcher"],
@@ -103,12 +94,11 @@ test("a dispatcher sees all drivers, opens one's report and prints it", async ()
 
 test("a driver chooses the days of his own report", async () => {
   const { take } = await open({ driverId: ewa }, driver);
-  expect(lines("main h2")).toEqual(["No deliveries"]);
+  expect(rows("main h2")).toEqual(["No deliveries"]);
   take();
   const [, to] = document.querySelectorAll<HTMLInputElement>("input[type=date]");
   expect(to!.value).toBe(yesterday);
-  to!.value = "2025-03-03";
-  to!.dispatchEvent(new Event("change"));
+  enter(to!, "2025-03-03");
   expect(document.querySelectorAll(".mdc-select--invalid")).toHaveLength(1);
   await vi.waitFor(() => expect(take()).toEqual([["change", { driverId: ewa, from: yesterday, to: "2025-03-03" }]]));
 });
@@ -119,7 +109,7 @@ test.each([
   ["a report of somebody unknown", { driverId: StaffId(99) }, loaded],
 ])("when there are no data for %s, it says so and shows a way on", async (_, route, answer) => {
   const { take } = await open(route, dispatcher, answer);
-  expect(lines("main h2")).toEqual(["Error"]);
+  expect(rows("main h2")).toEqual(["Error"]);
   expect(document.querySelector("[data-field-id='DriverReport/print']")).toBeNull();
   take();
   find("main button").click();

@@ -11,7 +11,7 @@ import type { Ref } from "../../../fennic/ref.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { GetReportDataForDateResponse } from "../../../model/delivery/deliveryRequests.ts";
 import type { DeliveryJobId, StaffId } from "../../../model/ids.ts";
-import { container, loadingIndicator, mainContent } from "../../../ui/elements.ts";
+import { container, loadingIndicator, mainContent, pageColumn } from "../../../ui/elements.ts";
 import { iconPrint } from "../../../ui/icons.ts";
 import { newPageChoice } from "../../../ui/pageChoice.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
@@ -118,12 +118,10 @@ function driverPage(page: ReportPage, driverId: StaffId): PageLayout {
         ),
     },
     body: () =>
-      mainContent([withClass("background")], () =>
-        container([withClass("container--limited")], () =>
-          dynWidgetWith(
-            combine(answer, report, (loaded, shown) => loaded && { shown }),
-            (loaded) => (loaded ? content(loaded.shown) : loadingIndicator("")),
-          ),
+      pageColumn(() =>
+        dynWidgetWith(
+          combine(answer, report, (loaded, shown) => loaded && { shown }),
+          (loaded) => (loaded ? content(loaded.shown) : loadingIndicator("")),
         ),
       ),
   });

@@ -6,9 +6,9 @@ import { UTCTime } from "../../../core/utcTime.ts";
 import type { CreateNewDriverTransactionRequest } from "../../../model/delivery/deliveryRequests.ts";
 import type { AccountTransaction, AccountTransactionType } from "../../../model/delivery/driverAccount.ts";
 import { StaffId, TransactionId, TripId } from "../../../model/ids.ts";
-import { dialogOpened, find, texts } from "../../../ui/testPage.fixture.ts";
+import { buildPage, byId, dialogOpened, find, lines, noDialog, pressId, texts } from "../../../ui/testPage.fixture.ts";
 import { minutesFromNoon, noon } from "../deliveries.fixture.ts";
-import { deliverySession, lost, refused, showPage } from "../deliveryPages.fixture.ts";
+import { deliverySession, lost, refused } from "../deliveryPages.fixture.ts";
 import { driverSettlementsPage, transactionsByDay } from "./driverSettlementsPage.ts";
 import { signedTransactionAmount } from "./newTransaction.ts";
 import { settlementsSummaryPage } from "./settlementsSummaryPage.ts";
@@ -58,20 +58,12 @@ function open(isDeliveryBillingAgent: boolean, entries: readonly AccountTransact
     transactions = [...transactions, { ...made, transactionId: TransactionId(transactions.length) }];
     return { ok: true, value: { ok: true, value: account() } };
   };
-  showPage(() => driverSettlementsPage({ ...session, isDeliveryBillingAgent }, jan));
+  buildPage(() => driverSettlementsPage({ ...session, isDeliveryBillingAgent }, jan));
   const sent = (): unknown => heard.filter(([name]) => name === "createNewDriverTransaction").at(-1)?.[1];
   return { heard, sent, replace: (given: unknown) => void (answer = given) };
 }
-const lines = (selector: string): readonly string[] =>
-  texts(selector).map((row) =>
-    row
-      .replaceAll(/\p{Co}\s*/gu, "")
-      .trim()
-      .replaceAll(/\s*[\n\t]\s*/g, " | "),
-  );
-const press = (id: string): void => find(`[data-field-id='${id}']`).click();
+const rows = (selector: string): readonly string[] => lines(selector, " | ");
 const dialog = "[role=dialog].mdc-dialog--open";
-const closed = () => vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
 
 test("the account shows who owes what, its entries and what each is made of", async () => {
   const note = "Zebra";
@@ -80,49 +72,46 @@ test("the account shows who owes what, its entries and what each is made of", as
     entry(1, 12.5, undefined, { note }),
   ]);
   await vi.waitFor(() =>
-    expect(lines(".card")).toEqual(["Driver owes the restaurant | 17,50 zł | Last salary at 04.03.2025"]),
+    expect(rows(".card")).toEqual(["Driver owes the restaurant | 17,50 zł | Last salary at 04.03.2025"]),
   );
   expect(texts(".mdc-toolbar__title")).toEqual(["Jan Maria Kowalski"]);
   expect(texts(".section-header")).toEqual(["05.03.2025", "04.03.2025"]);
-  expect(lines(".list__item")).toEqual([
-    "Expense | Zebra | 12,50 zł",
-    "Cash on delivery payments | Trip 4 | -30,00 zł",
-  ]);
+  expect(rows(".list__item")).toEqual(["Expense | Zebra | 12,50 zł", "Cash on delivery payments | Trip 4 | -30,00 zł"]);
   document.querySelectorAll<HTMLElement>(".list__item")[1]!.click();
   await dialogOpened();
-  expect(lines(`${dialog} tr`)).toEqual([
+  expect(rows(`${dialog} tr`)).toEqual([
     "Dotyczy | Trip 4",
     "Płatności | 05.03.2025 13:00: 20,00 zł | 10,00 zł",
     "Amount | -30,00 zł",
     "Entered | 04.03.2025 13:00",
   ]);
-  press("TransactionDetails.close");
-  await closed();
+  pressId("TransactionDetails.close");
+  await noDialog();
 });
 
 test("a billing agent settles what the driver owes, once", async () => {
   const { heard, replace, sent } = open(true, [entry(0, -30.05)]);
-  await vi.waitFor(() => press("DriverSettlements.add"));
+  await vi.waitFor(() => pressId("DriverSettlements.add"));
   await dialogOpened();
-  expect(find("[data-field-id='SelectDialog.submit']")).toBeDisabled();
+  expect(byId("SelectDialog.submit")).toBeDisabled();
   find(`${dialog} li:last-child input`).click();
-  press("SelectDialog.submit");
+  pressId("SelectDialog.submit");
   await vi.waitFor(() => expect(texts(`${dialog} p`)).toEqual(["Kierowca ma wpłacić 30,05 zł"]));
-  press("NewTransactionDialog.submit");
+  pressId("NewTransactionDialog.submit");
   expect(texts(`${dialog} .mdc-text-field-helper-text`)).toEqual(["Provide correct amount"]);
   await userEvent.fill(find(`${dialog} [data-field-id='NewTransactionDialog.amount'] input`), "30,05");
 
   const unchanged = heard.length;
   replace(lost);
-  press("NewTransactionDialog.submit");
+  pressId("NewTransactionDialog.submit");
   await vi.waitFor(() => expect(heard.at(-1)).toEqual(["networkError", "offline"]));
   expect(heard).toHaveLength(unchanged + 2); // nothing has been sent
   replace(undefined);
-  press("NewTransactionDialog.submit");
-  press("NewTransactionDialog.submit");
-  await closed();
-  expect(lines(".card")).toEqual([expect.stringMatching(/^Restaurant owes the driver \| 0,00 zł/)]);
-  expect(lines(".list__item")[0]).toBe("Settlement – cash deposit to the restaurant | 30,05 zł");
+  pressId("NewTransactionDialog.submit");
+  pressId("NewTransactionDialog.submit");
+  await noDialog();
+  expect(rows(".card")).toEqual([expect.stringMatching(/^Restaurant owes the driver \| 0,00 zł/)]);
+  expect(rows(".list__item")[0]).toBe("Settlement – cash deposit to the restaurant | 30,05 zł");
   expect(sent()).toEqual({
     driverId: jan,
     amount: 3005,
@@ -133,7 +122,7 @@ test("a billing agent settles what the driver owes, once", async () => {
 
 test("everybody else enters expenses, for one of the reasons or another", async () => {
   const { heard, replace, sent } = open(false, []);
-  await vi.waitFor(() => press("DriverSettlements.add"));
+  await vi.waitFor(() => pressId("DriverSettlements.add"));
   await dialogOpened();
   const fill = (id: string, value: string) =>
     userEvent.fill(find(`${dialog} [data-field-id='NewTransactionDialog.${id}'] input`), value);
@@ -143,25 +132,25 @@ test("everybody else enters expenses, for one of the reasons or another", async 
   await userEvent.selectOptions(reason, "Inne");
   await fill("note", "Parking");
   replace(refused);
-  press("NewTransactionDialog.submit");
+  pressId("NewTransactionDialog.submit");
   await vi.waitFor(() => expect(heard.at(-1)![0]).toBe("networkError"));
   expect(document.querySelector(dialog)).not.toBeNull();
   replace(undefined);
-  press("NewTransactionDialog.submit");
-  await closed();
+  pressId("NewTransactionDialog.submit");
+  await noDialog();
   expect(sent()).toMatchObject({ amount: 2000, note: "Parking", transactionType: { tag: "Expense" } });
 });
 
 test("an account that can't be had says so", async () => {
   const { heard } = open(true, [], lost);
-  await vi.waitFor(() => expect(lines("main h2")).toEqual(["Error"]));
+  await vi.waitFor(() => expect(rows("main h2")).toEqual(["Error"]));
   expect(heard.at(-1)).toEqual(["networkError", "offline"]);
 });
 
 test("one chooses among the drivers by name", () => {
   const session = deliverySession({});
-  showPage(() => settlementsSummaryPage({ ...session, selected: session.hears("selected") }));
-  expect(lines(".list__item")).toEqual(["Ewa", "Jan Maria Kowalski", "Ola Nowak"]);
+  buildPage(() => settlementsSummaryPage({ ...session, selected: session.hears("selected") }));
+  expect(rows(".list__item")).toEqual(["Ewa", "Jan Maria Kowalski", "Ola Nowak"]);
   document.querySelectorAll<HTMLElement>(".list__item")[1]!.click();
   expect(session.heard).toEqual([["selected", jan]]);
 });

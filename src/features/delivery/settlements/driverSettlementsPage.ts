@@ -23,18 +23,18 @@ import {
   cardHeader,
   cardHeaderStatusIcon,
   cardTitle,
-  container,
   listCol,
   listItemGraphic,
   listItemSecondaryText,
   listItemText,
   loadingIndicator,
-  mainContent,
   mdcListDiv,
   paragraph,
   plainDiv,
   section,
   sectionHeader,
+  listColMain,
+  pageColumn,
 } from "../../../ui/elements.ts";
 import { icon } from "../../../ui/icon.ts";
 import { iconAdd, iconCheckCircle, iconWarning } from "../../../ui/icons.ts";
@@ -99,7 +99,7 @@ const transactionRow = (entry: AccountTransaction, showDetails: (entry: AccountT
     () => {
       const details = [transactionTripText(entry), entry.note].filter((part) => part !== undefined).join(". ");
       listItemGraphic(() => icon(transactionTypeIcon(entry)));
-      listCol([withClass("list__col--main")], () => {
+      listColMain(() => {
         listItemText(() => text(transactionTypeText(entry)));
         if (details !== "") listItemSecondaryText(() => text(details));
       });
@@ -147,14 +147,12 @@ export function driverSettlementsPage(env: DriverSettlementsEnv, driverId: Staff
   return pageWithToolbar({
     toolbar: { ...defaultToolbar(globalInfo), title: uniqDyn(name) },
     body: () =>
-      mainContent([withClass("background")], () =>
-        container([withClass("container--limited")], () =>
-          dynWidgetWith(account, (loaded) => {
-            if (!loaded) return loadingIndicator("");
-            if (loaded.ok) accountHistoryView(env, driverId, loaded.value);
-            else emptyDeliveries(env, "generic.error");
-          }),
-        ),
+      pageColumn(() =>
+        dynWidgetWith(account, (loaded) => {
+          if (!loaded) return loadingIndicator("");
+          if (loaded.ok) accountHistoryView(env, driverId, loaded.value);
+          else emptyDeliveries(env, "generic.error");
+        }),
       ),
   });
 }

@@ -4,7 +4,6 @@ import { optional, string } from "../../../core/schema.ts";
 import { newCall } from "../../../fennic/call.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { whenDyn } from "../../../fennic/dom/dynWidget.ts";
-import { attr } from "../../../fennic/dom/props.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
@@ -13,7 +12,7 @@ import { nonNegativeMoneyConverter } from "../../../form/converters.ts";
 import { fieldWithId, liveInput, selectChoices, selectOption, textInput } from "../../../form/fieldOperations.ts";
 import { formGroup, formGroupField } from "../../../form/formLayout.ts";
 import { mdcSelectField } from "../../../form/mdcSelect.ts";
-import { mdcTextField } from "../../../form/mdcTextField.ts";
+import { groupTextField } from "../../../form/mdcTextField.ts";
 import { newTextEntry } from "../../../form/textEntry.ts";
 import { formatMoney } from "../../../i18n/currency.ts";
 import { translateText } from "../../../i18n/texts.ts";
@@ -95,13 +94,7 @@ function newTransactionForm({ type, balance, submit, isRunning }: NewTransaction
       paragraph(() => text(`${who} ${formatMoney("PLN", additiveAbs(balance))}`));
     }
     formGroup(() => {
-      formGroupField(() =>
-        mdcTextField({
-          field: amount.input,
-          label: amountLabel(type, balance),
-          inputProps: [attr("inputmode", "decimal")],
-        }),
-      );
+      groupTextField({ field: amount.input, label: amountLabel(type, balance), inputMode: "decimal" });
       if (reasons.length === 0) return;
       const choices = [
         ...reasons.map((one) => selectOption<string | undefined>(one, one)),
@@ -116,7 +109,7 @@ function newTransactionForm({ type, balance, submit, isRunning }: NewTransaction
       reason.dynamic.map((one) => one === undefined),
       () => {
         const field = fieldWithId("NewTransactionDialog.note", liveInput(textInput(note)));
-        formGroup(() => formGroupField(() => mdcTextField({ field, label: "Notatka" })));
+        formGroup(() => groupTextField({ field, label: "Notatka" }));
       },
     );
   });
@@ -135,8 +128,6 @@ const chooseTransactionTypeDialog = (selected: (type: NewTransactionType) => voi
       if (type) selected(type);
     },
     closeDialog: close,
-    title: undefined,
-    description: () => {},
     confirm: translateText("generic.next"),
     testId: "TransactionType.SelectDialog",
   });

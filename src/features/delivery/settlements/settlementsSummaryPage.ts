@@ -6,7 +6,7 @@ import { constDyn } from "../../../fennic/dynamic.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { StaffId } from "../../../model/ids.ts";
 import { deliveryPart } from "../../../stores/deliveryStore.ts";
-import { container, listCol, mainContent, mdcListDiv, section } from "../../../ui/elements.ts";
+import { listCol, mdcListDiv, section, listColMain, pageColumn } from "../../../ui/elements.ts";
 import { icon } from "../../../ui/icon.ts";
 import { iconChevronRight } from "../../../ui/icons.ts";
 import { actionLink } from "../../../ui/link.ts";
@@ -25,19 +25,17 @@ export const settlementsSummaryPage = ({ deliveryStore, globalInfo, selected }: 
   pageWithToolbar({
     toolbar: { ...defaultToolbar(globalInfo), title: constDyn(translateText("settlements.summary.title")) },
     body: () =>
-      mainContent([withClass("background")], () =>
-        container([withClass("container--limited")], () =>
-          section([withClass("section--no-header")], () =>
-            dynWidgetWith(deliveryPart("drivers", deliveryStore), (drivers) =>
-              mdcListDiv(() =>
-                sortWithStable(({ name }) => name, [...drivers.values()]).forEach(({ name, staffId }) =>
-                  listItemLink(
-                    actionLink(() => selected(staffId)),
-                    () => {
-                      listCol([withClass("list__col--main")], () => text(name));
-                      listCol(() => icon(iconChevronRight));
-                    },
-                  ),
+      pageColumn(() =>
+        section([withClass("section--no-header")], () =>
+          dynWidgetWith(deliveryPart("drivers", deliveryStore), (drivers) =>
+            mdcListDiv(() =>
+              sortWithStable(({ name }) => name, [...drivers.values()]).forEach(({ name, staffId }) =>
+                listItemLink(
+                  actionLink(() => selected(staffId)),
+                  () => {
+                    listColMain(() => text(name));
+                    listCol(() => icon(iconChevronRight));
+                  },
                 ),
               ),
             ),

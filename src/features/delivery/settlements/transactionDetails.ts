@@ -11,8 +11,7 @@ import { formatMoney } from "../../../i18n/currency.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { AccountTransaction, EarningsInput, LinearFormula } from "../../../model/delivery/driverAccount.ts";
 import { withFieldId } from "../../../ui/action.ts";
-import { mdcTextButton } from "../../../ui/buttons.ts";
-import { dialogActions, dialogContent, dialogSurface, dialogTitle } from "../../../ui/dialog.ts";
+import { dialogClose, dialogContent, dialogSurface, dialogTitle } from "../../../ui/dialog.ts";
 import { plainDiv, plainSpan } from "../../../ui/elements.ts";
 import { plainTable } from "../../../ui/table.ts";
 import type { PlainTableRow } from "../../../ui/table.ts";
@@ -94,10 +93,6 @@ export function transactionDetailsDialog(timezone: TZLabel, entry: AccountTransa
         [translateText("delivery.settlements.transactionDetails.createdAt"), () => text(timeText(createdAt))],
       ]),
     );
-    dialogActions(() =>
-      mdcTextButton(withFieldId("TransactionDetails.close", close), [withClass("mdc-dialog__button")], () =>
-        text(translateText("generic.close")),
-      ),
-    );
+    dialogClose(withFieldId("TransactionDetails.close", close));
   });
 }

@@ -19,7 +19,7 @@ export interface LegacyPrintEnv extends DispatchEnv {
 }
 
 /** Runs the task, or says that another one is printing. */
-export async function whenPrinterIdle(
+async function whenPrinterIdle(
   lock: PrinterLock,
   onBusy: (text: string) => void,
   task: Task<void>,
@@ -52,7 +52,7 @@ function printOnBackend(env: LegacyPrintEnv, { tag }: PrintBackend, job: PrintJo
  * Prints in the way that this device is set to; nothing when it is set to none. Whoever finds the device busy is told, except
  * with a fiscal printer: there tickets wait until receipts and other tickets are through.
  */
-export async function printWithLegacySettings(env: LegacyPrintEnv, job: PrintJob, signal: AbortSignal): Promise<void> {
+async function printWithLegacySettings(env: LegacyPrintEnv, job: PrintJob, signal: AbortSignal): Promise<void> {
   const { printBackend, printerLock } = env.printSettings;
   const backend = printBackend.read();
   if (!backend) return;

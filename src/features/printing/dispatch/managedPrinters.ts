@@ -21,12 +21,12 @@ import { printingFailedText, reportPrintInternalError } from "./printErrors.ts";
 import type { OpenMessageBox } from "./printErrors.ts";
 
 /** One printout for one of the account's printers. */
-export interface ManagedPrintItem {
+interface ManagedPrintItem {
   readonly printerForAccount: PrinterForAccount;
   readonly copies: number;
   readonly titledDocument: TitledDocument;
 }
-export interface QueuedPrintJob extends PrintJob {
+interface QueuedPrintJob extends PrintJob {
   readonly printerId: PrinterId;
   readonly title: string;
 }
@@ -42,7 +42,7 @@ export interface ManagedPrintEnv extends DispatchEnv, PrintQueueEnv {
   readonly showMessage: (text: string) => void;
 }
 
-export const queuePrintJob = (
+const queuePrintJob = (
   { backend, accountId }: Omit<PrintQueueEnv, "openMessageBox">,
   { printerId, document, title, copies }: QueuedPrintJob,
   signal: AbortSignal,
@@ -50,7 +50,7 @@ export const queuePrintJob = (
   backend.enqueuePrintJob({ accountId, printerId, job: { tag: "PrintDocument", document, title, copies } }, signal);
 
 /** Leaves the jobs to the terminals that operate their printers. One that can't be queued holds up no other. */
-export async function enqueuePrintJobs(
+async function enqueuePrintJobs(
   env: PrintQueueEnv,
   jobs: readonly (QueuedPrintJob & { readonly printerName: string })[],
   signal: AbortSignal,

@@ -43,7 +43,7 @@ const partTexts = (parts: readonly ProductPartDescription[]): readonly string[] 
     return [...(parts.length > 1 ? [title] : []), ...modifiers.flatMap(modifierTexts)];
   });
 
-export function orderItemNameAndContent(
+function orderItemNameAndContent(
   { textStyle, showItemCategory }: NameOptions,
   { name, description }: ItemInfo,
 ): { readonly name: string; readonly content: Document } {

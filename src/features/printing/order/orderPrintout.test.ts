@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { moneyFromHundredths } from "../../../core/money.ts";
+import { moneyFromHundredths, noMoney } from "../../../core/money.ts";
 import { unsafeDecode } from "../../../core/schema.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
 import { ExternalSourceName, IntegrationId, RestaurantId, ServingAreaId } from "../../../model/ids.ts";
@@ -32,7 +32,6 @@ const printed = (tag: Tag, order: Partial<OrderInfo>, config?: Partial<OrderPrin
     }),
   );
 
-const zero = moneyFromHundredths(0);
 const at = (areaId: number, pointName: string): Partial<OrderInfo> => ({
   fulfillmentMethod: {
     tag: "DineIn",
@@ -71,7 +70,7 @@ const cases: readonly Case[] = [
   ["FulfillmentMethod", { fulfillmentMethod: { tag: "Takeaway", pickupCode: undefined } }, ["PICKUP"]],
   [
     "FulfillmentMethod",
-    { fulfillmentMethod: { tag: "CourierPickup", deliveryFee: zero, pickupCode: "X5" } },
+    { fulfillmentMethod: { tag: "CourierPickup", deliveryFee: noMoney, pickupCode: "X5" } },
     ["COURIER PICKUP", "#Pickup code: X5"],
   ],
   ["TableNumber", { fulfillmentMethod: { tag: "DineIn", location: { tag: "Table", number: 4 } } }, ["TABLE 4"]],
@@ -93,8 +92,8 @@ const cases: readonly Case[] = [
     { fulfillmentMethod: { tag: "CourierPickup", deliveryFee: moneyFromHundredths(750), pickupCode: undefined } },
     ["", "Delivery:|7,50 zł"],
   ],
-  ["DeliveryCost", { fulfillmentMethod: { tag: "CourierPickup", deliveryFee: zero, pickupCode: undefined } }, []],
-  ["Tip", { tip: { tag: "Tip", contents: zero } }, ["Tip:|0,00 zł"]],
+  ["DeliveryCost", { fulfillmentMethod: { tag: "CourierPickup", deliveryFee: noMoney, pickupCode: undefined } }, []],
+  ["Tip", { tip: { tag: "Tip", contents: noMoney } }, ["Tip:|0,00 zł"]],
   ["PaymentMethod", { paymentMethod: "Offline" }, []],
   ["UserNote", { userNote: "" }, []],
   ["CrmContent", { crmContent }, ["See venezia.example.com or [SITE_DOMAIN]"]],
@@ -123,7 +122,7 @@ test("the lines of an item", () => {
   const [pizza] = sampleOrder.items[3]!;
   if (pizza?.description.tag !== "ProductDescription") throw new Error("The sample has another order");
   const [margherita] = pizza.description.productParts;
-  const several = { modifierItem: "Egg", quantity: 3, value: zero };
+  const several = { modifierItem: "Egg", quantity: 3, value: noMoney };
   const modifiers = [{ ...margherita!.modifiers[0]!, addedItems: [several], removedItems: [] }];
   const description = { ...pizza.description, modifiers, productParts: [{ ...margherita!, category: undefined }] };
   const item = { ...pizza, description, note: "hot\nsliced", quantity: 2 };

@@ -62,7 +62,7 @@ const given = <T extends {}>(value: T | undefined, print: (value: T) => Document
 
 // Texts
 
-export function orderOriginLetter(origin: OrderOrigin): string {
+function orderOriginLetter(origin: OrderOrigin): string {
   switch (origin.tag) {
     case "Online":
     case "AndroidApp":
@@ -94,7 +94,7 @@ const fulfillmentKeys = {
   DineIn: "orderPrintout.fulfillmentMethod.dineIn",
   CourierPickup: "orderPrintout.fulfillmentMethod.courierPickup",
 } as const;
-export const fulfillmentMethodPrintText = ({ tag }: Pick<OrderInfoFulfillment, "tag">): string =>
+const fulfillmentMethodPrintText = ({ tag }: Pick<OrderInfoFulfillment, "tag">): string =>
   translateText(fulfillmentKeys[tag]);
 
 const paymentKeys = {
@@ -105,34 +105,31 @@ const paymentKeys = {
   CashAndCard: "orderPrintout.paymentMethod.cashAndCard",
   BankTransfer: "orderPrintout.paymentMethod.bankTransfer",
 } as const;
-export const paymentMethodPrintText = (method: PaymentMethod): string | undefined =>
+const paymentMethodPrintText = (method: PaymentMethod): string | undefined =>
   method === "Offline" ? undefined : translateText(paymentKeys[method]);
 
 const badgeSigns: { readonly [B in Badge]: string } = { Percent: "%", Dollar: "$", Hash: "#", Bang: "!" };
 
-export const pickupCodeText = (code: string): string => `${translateText("order.attributes.pickupCode")}: ${code}`;
+const pickupCodeText = (code: string): string => `${translateText("order.attributes.pickupCode")}: ${code}`;
 
-export const tableText = (location: DineInLocation): string =>
+const tableText = (location: DineInLocation): string =>
   translateWith("orderPrintout.fulfillmentMethod.dineInLocationTable", {
     number: location.tag === "Table" ? String(location.number) : location.pointName,
   });
 
 /** What the restaurant has written about a table. */
-export function servingPointDescriptionText(
-  areas: readonly ServingArea[],
-  location: DineInLocation,
-): string | undefined {
+function servingPointDescriptionText(areas: readonly ServingArea[], location: DineInLocation): string | undefined {
   if (location.tag === "Table") return undefined;
   const area = areas.find(({ id }) => id === location.areaId);
   const description = area?.points.find(({ name }) => name === location.pointName)?.description;
   return description?.trim() === "" ? undefined : description;
 }
 
-export const servingAreaNameText = (location: DineInLocation): string | undefined =>
+const servingAreaNameText = (location: DineInLocation): string | undefined =>
   location.tag === "Table" ? undefined : location.areaName;
 
 /** The restaurant's address in a message to its customers; without an address there is no message. */
-export const siteDomainText = (siteUrl: string | undefined, text: string): string =>
+const siteDomainText = (siteUrl: string | undefined, text: string): string =>
   siteUrl === undefined ? "" : text.replace("[SITE_DOMAIN]", () => siteUrl.replace(/^https?:\/\//, ""));
 
 // Sections
@@ -169,7 +166,7 @@ const couponText = ({ code, expiresOn }: CouponInfo): string =>
   expiresOn === undefined
     ? code
     : `${code} (${translateText("views.incomingOrderDetails.coupons.validUntil")} ${formatDateDMY(expiresOn)}) `;
-export const couponLines = (style: TextStyle, coupons: readonly CouponInfo[]): Document =>
+const couponLines = (style: TextStyle, coupons: readonly CouponInfo[]): Document =>
   coupons.length === 0
     ? []
     : [
@@ -282,7 +279,7 @@ const sectionLines = <S extends OrderFormatSection["tag"]>(section: SectionOf<S>
   sections[section.tag as S](section, source);
 
 /** The layout's sections; Croatian law wants a remark under them. */
-export function orderPrintout(config: OrderPrintoutConfig, items: ItemsRenderer, order: OrderInfo): Document {
+function orderPrintout(config: OrderPrintoutConfig, items: ItemsRenderer, order: OrderInfo): Document {
   const source = { order, config, items };
   const body = config.orderFormat.sections.flatMap((section) => {
     const lines = sectionLines(section, source);

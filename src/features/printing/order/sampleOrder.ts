@@ -25,7 +25,7 @@ const sampleText = (key: WithoutPrefix<PlainKey>): string =>
   translateText(`views.settings.printing.testPrintout.${key}`);
 const amount = (units: number): Money => moneyFromHundredths(Math.round(units * 100));
 
-export const sampleDeliveryAddress: DeliveryAddress = {
+const sampleDeliveryAddress: DeliveryAddress = {
   apartmentNumber: "397",
   city: sampleText("testAddress.testCity"),
   coordinates: { lat: 52, lon: 21 },

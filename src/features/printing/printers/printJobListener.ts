@@ -22,7 +22,7 @@ import { failureNotification } from "../dispatch/managedPrinters.ts";
 import type { PrintJob } from "../dispatch/printDocument.ts";
 import { printedJobs } from "./printedJobs.ts";
 
-export interface RemotePrintEnv {
+interface RemotePrintEnv {
   readonly backend: Pick<Backend, "getPrintJobs" | "deletePrintJobs">;
   readonly device: Pick<MobileDevice, "wakeUp" | "scheduleNotification" | "clearNotification">;
   readonly accountId: AccountId;

@@ -59,7 +59,7 @@ function sideBySide(left: readonly PrintElement[], right: readonly PrintElement[
   });
 }
 
-export function htmlOfPrintCommand(command: PrintCommand): void {
+function htmlOfPrintCommand(command: PrintCommand): void {
   switch (command.tag) {
     case "Simple": {
       const [style, elements] = command.contents.contents;

@@ -18,7 +18,7 @@ export const elementsText = (elements: readonly PrintElement[]): string => eleme
  * Fills lines with words, beginning behind what already stands in the first one. A word that is longer than a line, or as
  * long, is cut to fill the current line; a shorter one moves to the next.
  */
-export function fillLines(width: number, current: string, words: readonly string[]): readonly string[] {
+function fillLines(width: number, current: string, words: readonly string[]): readonly string[] {
   const limit = Math.max(1, width);
   const lines: string[] = [];
   let line = current;

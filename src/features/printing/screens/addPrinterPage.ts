@@ -15,7 +15,7 @@ import { tickEvery } from "../../../fennic/tickEvery.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { BluetoothDeviceInfo, DesktopPrinterInfo } from "../../../model/printing/hostPrinters.ts";
 import type { PrinterType } from "../../../model/printing/printer.ts";
-import { container, contentGutter, loadingIndicator, mainContent, plainSpan } from "../../../ui/elements.ts";
+import { contentGutter, loadingIndicator, plainSpan, pageColumn } from "../../../ui/elements.ts";
 import { emptyMessageCentered, emptyState } from "../../../ui/emptyState.ts";
 import { icon } from "../../../ui/icon.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
@@ -24,7 +24,7 @@ import { makeTile, tilesGrid } from "../../../ui/tiles.ts";
 import type { Session } from "../../session.ts";
 import { bluetoothDeviceName, printerTypeIcon, printerTypeLabel } from "../settings/printerKinds.ts";
 
-export interface AddPrinterPageEnv extends Pick<Session, "globalInfo" | "timer"> {
+interface AddPrinterPageEnv extends Pick<Session, "globalInfo" | "timer"> {
   readonly device: Pick<MobileDevice, "listPrinters" | "onResume" | "supportedPrinters"> &
     Parameters<typeof isConfigurationIssuePresent>[0] & { readonly bluetooth: Pick<BluetoothSerial, "list"> };
   readonly deviceSetup: Pick<DeviceSetup, "configurationChangedEvent" | "fixIssue" | "verifyIssues">;
@@ -158,7 +158,6 @@ export function addPrinterPage(env: AddPrinterPageEnv): PageLayout {
     : translateText("views.settings.printing.selectPrinterType");
   return pageWithToolbar({
     toolbar: { ...defaultToolbar(globalInfo), title: constDyn(title) },
-    body: () =>
-      mainContent([withClass("background")], () => container([withClass("container--limited")], () => content(env))),
+    body: () => pageColumn(() => content(env)),
   });
 }

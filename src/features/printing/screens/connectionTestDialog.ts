@@ -21,7 +21,7 @@ import type { Icon } from "../../../ui/icons.ts";
 import { withBluetoothPrinter, withNetworkEscPosPrinter } from "../escPosPrinter.ts";
 import { tryPrinter } from "../settings/tryPrinter.ts";
 
-export interface ConnectionTest {
+interface ConnectionTest {
   readonly run: Task<unknown>;
   /** What staff should look at when it fails. */
   readonly advice: PlainKey;
@@ -82,7 +82,6 @@ export const connectionTestDialog = (): ((test: ConnectionTest) => void) =>
       state.write("running");
       testing.run();
     };
-    const inDialog = withClass("mdc-dialog__button");
     dialogSurface(() => {
       dialogTitle(() => dynText(state.dynamic.map((now) => translateText(titles[now]))));
       dialogContent([withClass("connection-test"), attr("aria-live", "polite")], () =>
@@ -90,12 +89,12 @@ export const connectionTestDialog = (): ((test: ConnectionTest) => void) =>
       );
       dialogActions(() => {
         const hasFailed = state.dynamic.map((now) => now === "failed");
-        dialogButton(withFieldId("TestConnectionDialog.tryAgain", start), [inDialog, visibleWhen(hasFailed)], () =>
+        dialogButton(withFieldId("TestConnectionDialog.tryAgain", start), [visibleWhen(hasFailed)], () =>
           text(translateText("generic.tryAgain")),
         );
         dialogButton(
           withFieldId("TestConnectionDialog.close", close),
-          [inDialog, disabledWhen(state.dynamic.map((now) => now === "running"))],
+          [disabledWhen(state.dynamic.map((now) => now === "running"))],
           () => text(translateText("generic.close")),
         );
       });

@@ -3,8 +3,7 @@ import { idleDevice } from "../../../device/mobileDevice.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { RestaurantId } from "../../../model/ids.ts";
 import type { Printer } from "../../../model/printing/printer.ts";
-import { build, dialogOpened, find, texts } from "../../../ui/testPage.fixture.ts";
-import type { PageLayout } from "../../../ui/pageLayout.ts";
+import { buildPage, dialogOpened, find, noDialog, texts, withText } from "../../../ui/testPage.fixture.ts";
 import { printerDetailsPage } from "./printerDetailsPage.ts";
 import { printerPage } from "./printerPage.fixture.ts";
 
@@ -13,7 +12,7 @@ const [lipa, dab, elsewhere] = [RestaurantId(7), RestaurantId(9), RestaurantId(5
 function open(fields?: Partial<Printer>) {
   const page = printerPage(fields);
   const { answer, done, env } = page;
-  const layout = (): PageLayout =>
+  buildPage(() =>
     printerDetailsPage({
       ...env,
       backend: {
@@ -32,22 +31,12 @@ function open(fields?: Partial<Printer>) {
       editConnection: (type) => done.push(type),
       editDishes: (id) => done.push(`dishes ${id}`),
       editPrintoutSettings: (id) => done.push(`printout ${id}`),
-    });
-  build(() => {
-    const { body, toolbar } = layout();
-    toolbar!.extraButtons();
-    body();
-  });
+    }),
+  );
   return page;
 }
-const row = (name: string): HTMLElement =>
-  [...document.querySelectorAll<HTMLElement>("main .mdc-list-item")].find(({ innerText }) =>
-    innerText.startsWith(name),
-  )!;
-const press = (dialog: HTMLElement, name: string): void =>
-  [...dialog.querySelectorAll<HTMLElement>("button, label")]
-    .find(({ innerText }) => innerText.trim() === name)!
-    .click();
+const row = (name: string): HTMLElement => withText("main .mdc-list-item", name);
+const press = (name: string): void => withText("[role=dialog] :is(button, label)", name).click();
 
 test("restaurants of others stay assigned, and none at all is refused", async () => {
   const { done, failures, stored } = open({ restaurants: [elsewhere, lipa] });
@@ -55,17 +44,17 @@ test("restaurants of others stay assigned, and none at all is refused", async ()
   expect(row("Pod Lipą").innerText).toContain("No dishes");
   expect(row("Pod Dębem")).toBeUndefined();
   row("Printer in restaurants").click();
-  const dialog = await dialogOpened();
-  press(dialog, "Pod Lipą");
-  press(dialog, "Confirm");
+  await dialogOpened();
+  press("Pod Lipą");
+  press("Confirm");
   expect(done).toEqual(["Printer has to be assigned to at least one restaurant"]);
-  press(dialog, "Pod Dębem");
+  press("Pod Dębem");
   failures.push("Offline");
-  press(dialog, "Confirm");
+  press("Confirm");
   await vi.waitFor(() => expect(done.at(-1)).toBe("Offline"));
-  press(dialog, "Confirm");
+  press("Confirm");
   await vi.waitFor(() => expect(stored.read()!.restaurants).toEqual([dab, elsewhere]));
-  await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+  await noDialog();
   expect(row("Printer in restaurants").innerText).toContain("Pod Dębem");
 });
 
@@ -74,7 +63,7 @@ test("leaves once the printer is gone, also when the answer says that there was 
   find("[data-testid=Delete]").click();
   const dialog = await dialogOpened();
   failures.push("Offline");
-  press(dialog, "Remove");
+  press("Remove");
   await vi.waitFor(() => expect(done).toEqual(["Offline"]));
   expect(dialog.isConnected).toBe(true);
   stored.write(undefined); // the browser has repeated the call

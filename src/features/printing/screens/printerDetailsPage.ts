@@ -5,7 +5,6 @@ import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { unlessDyn, whenDyn, whenJustDyn } from "../../../fennic/dom/dynWidget.ts";
-import { withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { focusRef, newRef, Ref } from "../../../fennic/ref.ts";
@@ -21,12 +20,12 @@ import type {
 } from "../../../model/printing/printer.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import { makeSimpleDialog } from "../../../ui/dialog.ts";
-import { container, mainContent } from "../../../ui/elements.ts";
+import { pageColumn } from "../../../ui/elements.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
 import { iconDelete } from "../../../ui/icons.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
-import { selectDialog } from "../../../ui/selectDialog.ts";
+import { settingsChoiceItem } from "../../../ui/settingsChoiceItem.ts";
 import {
   settingsListItem,
   settingsNavigationItem,
@@ -44,7 +43,7 @@ import { editPrinter } from "./printerChange.ts";
 import { restaurantsDialog } from "./restaurantsDialog.ts";
 import type { RestaurantsDialogEnv } from "./restaurantsDialog.ts";
 
-export interface PrinterDetailsPageEnv
+interface PrinterDetailsPageEnv
   extends RestaurantsDialogEnv, Pick<Session, "device" | "globalInfo">, Pick<DishChoice<never>, "menuStore"> {
   readonly backend: RestaurantsDialogEnv["backend"] & Pick<Backend, "claimPrinterForTerminal" | "deletePrinter">;
   readonly print: Pick<PrintService, "changePrinter" | "lookupAccountPrinter">;
@@ -96,35 +95,21 @@ function invoiceRows(env: PrinterDetailsPageEnv, printer: Dynamic<Printer>): voi
   const copies = duty(env, printer, "printsInvoices", 0);
   const isOn = focusRef({ get: (count) => count > 0, set: (_, on) => (on ? 1 : 0) }, copies);
   const title = translateText("views.settings.printing.printer.invoicesCopies");
-  const chooseCopies = makeSimpleDialog((closeDialog) =>
-    selectDialog({
-      keys: int,
-      options: constDyn([1, 2]),
-      initialValue: copies.read(),
-      display: String,
-      isValid: () => true,
-      selected(count) {
-        copies.write(count);
-        closeDialog();
-      },
-      closeDialog,
-      title,
-      description() {},
-      confirm: translateText("generic.confirm"),
-      testId: "InvoicesCopies.SelectDialog",
-    }),
-  );
   settingsSwitchItem({
     title: translateText("views.settings.printing.printer.invoicesPrinter"),
     secondary: translateText("views.settings.printing.printer.invoicesPrinterDescription"),
     value: isOn,
   });
   whenDyn(isOn.dynamic, () =>
-    settingsNavigationItem({
+    settingsChoiceItem({
       id: "Printer.invoicesCopies",
       title,
-      secondary: copies.dynamic.map(String),
-      run: chooseCopies,
+      value: copies,
+      keys: int,
+      options: [1, 2],
+      display: String,
+      dialogId: "InvoicesCopies.SelectDialog",
+      dialogTitle: title,
     }),
   );
 }
@@ -295,9 +280,6 @@ export function printerDetailsPage(env: PrinterDetailsPageEnv): PageLayout {
             }),
         ),
     },
-    body: () =>
-      mainContent([withClass("background")], () =>
-        container([withClass("container--limited")], () => whenJustDyn(found, (printer) => sections(env, printer))),
-      ),
+    body: () => pageColumn(() => whenJustDyn(found, (printer) => sections(env, printer))),
   });
 }

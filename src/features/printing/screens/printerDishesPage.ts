@@ -11,7 +11,7 @@ import type { PrintService } from "../printService.ts";
 import { editPrinter } from "./printerChange.ts";
 import type { PrinterChangeEnv } from "./printerChange.ts";
 
-export interface PrinterDishesPageEnv
+interface PrinterDishesPageEnv
   extends
     PrinterChangeEnv,
     Pick<Session, "globalInfo" | "logAnalytics" | "networkError">,

@@ -8,7 +8,7 @@ import { PrinterId } from "../../../model/ids.ts";
 import { printsNothing } from "../../../model/printing/printer.ts";
 import type { Printer } from "../../../model/printing/printer.ts";
 import { emptyGlobalInfo } from "../../../ui/globalInfo.ts";
-import { build, find, texts } from "../../../ui/testPage.fixture.ts";
+import { buildPage, inputOf, pressId, texts } from "../../../ui/testPage.fixture.ts";
 import { filterPrinters, lookupPrinter } from "../printers/printerStore.ts";
 import { newFiscalPrinter, newNetworkPrinter } from "./printerForm.ts";
 import type { PrinterFormEnv } from "./printerForm.ts";
@@ -67,16 +67,15 @@ function open(edited: Pick<PrinterFormEnv, "initial" | "printerId">, given: read
     saved: (id) => done("saved", id),
     showMessage() {},
   };
-  build(() => printerFormPage(env).body());
+  buildPage(() => printerFormPage(env));
   return { answers, done, printers };
 }
-const input = (field: string): HTMLInputElement =>
-  find(`[data-field-id="PrinterForm.${field}"] input`) as HTMLInputElement;
+const input = (field: string): HTMLInputElement => inputOf(`PrinterForm.${field}`);
 function enter(field: string, value: string): void {
   input(field).value = value;
   input(field).dispatchEvent(new Event("input", { bubbles: true }));
 }
-const submit = (): void => find('[data-field-id="PrinterForm.submit"]').click();
+const submit = (): void => pressId("PrinterForm.submit");
 const network = "info.VoucherNetworkPrinter";
 
 test("sends nothing that no printer can have, and says so", async () => {

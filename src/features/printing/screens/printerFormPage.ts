@@ -1,8 +1,9 @@
 import "../printing.css";
 import { equal, optional } from "../../../core/schema.ts";
 import { text } from "../../../fennic/dom/builder.ts";
+import type { Prop } from "../../../fennic/dom/builder.ts";
 import { whenDyn } from "../../../fennic/dom/dynWidget.ts";
-import { attr, withClass } from "../../../fennic/dom/props.ts";
+import { withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn, forEachDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { Ref } from "../../../fennic/ref.ts";
@@ -21,7 +22,7 @@ import {
   sectionNoBorderTop,
 } from "../../../form/formLayout.ts";
 import { mdcRadioGroupField } from "../../../form/mdcRadio.ts";
-import { mdcTextField, requiredSignClass } from "../../../form/mdcTextField.ts";
+import { groupTextField, requiredSignClass } from "../../../form/mdcTextField.ts";
 import { fieldTextCodecInt } from "../../../form/textCodec.ts";
 import { combineValidatedDyn } from "../../../form/value.ts";
 import type { ValidatedDyn } from "../../../form/value.ts";
@@ -32,7 +33,7 @@ import type { PrinterInfo } from "../../../model/printing/printer.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { dataFieldId, dataTestId, testIdAttr } from "../../../ui/attributes.ts";
 import { mdcTextButton } from "../../../ui/buttons.ts";
-import { container, mainContent, section } from "../../../ui/elements.ts";
+import { section, pageColumn } from "../../../ui/elements.ts";
 import { iconPrint } from "../../../ui/icons.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
@@ -46,13 +47,9 @@ import type { PrinterForm, PrinterFormEnv } from "./printerForm.ts";
 const formTitle = (info: PrinterInfo): string => ("ident" in info ? info.ident : printerTypeLabel(printerTypeOf(info)));
 
 const textField = (field: FormField<string>, label: string): void =>
-  mdcTextField({ field: liveInput(textInput(field)), label, props: [requiredSignClass] });
-const numberField = (field: FormField<number>, label: string): void =>
-  mdcTextField({
-    field: liveInput(textInput(field, fieldTextCodecInt)),
-    label,
-    inputProps: [attr("inputmode", "numeric")],
-  });
+  groupTextField({ field: liveInput(textInput(field)), label, props: [requiredSignClass] });
+const numberField = (field: FormField<number>, label: string, ...size: readonly Prop[]): void =>
+  groupTextField({ field: liveInput(textInput(field, fieldTextCodecInt)), label, inputMode: "numeric" }, ...size);
 
 interface NetworkFields {
   readonly host: FormField<string>;
@@ -60,8 +57,8 @@ interface NetworkFields {
 }
 const addressFields = ({ host, port }: NetworkFields): void =>
   formGroup([formGroupNoWrap], () => {
-    formGroupField(() => textField(host, translateText("views.settings.printing.printerIpAddress")));
-    formGroupField([groupFieldTight], () => numberField(port, translateText("views.settings.printing.printerPort")));
+    textField(host, translateText("views.settings.printing.printerIpAddress"));
+    numberField(port, translateText("views.settings.printing.printerPort"), groupFieldTight);
   });
 
 /** The value when it is good; else its fields say from now on what is wrong. */
@@ -69,8 +66,7 @@ type Check = <T>(value: ValidatedDyn<T>) => T | undefined;
 
 function fields(env: PrinterFormEnv, form: PrinterForm, check: Check): void {
   const openTest = connectionTestDialog();
-  const copies = (): void =>
-    formGroupField(() => numberField(form.copies, translateText("views.settings.numberOfCopies")));
+  const copies = (): void => numberField(form.copies, translateText("views.settings.numberOfCopies"));
   function testButton(tag: PrinterInfo["tag"], run: () => void): void {
     if (!canOperate(env.device, { tag })) return; // a trial would tell nothing
     const props = [withClass("printer-form__test"), testIdAttr("test")];
@@ -79,7 +75,7 @@ function fields(env: PrinterFormEnv, form: PrinterForm, check: Check): void {
     );
   }
 
-  formGroup(() => formGroupField(() => textField(form.name, translateText("views.settings.printing.printerName"))));
+  formGroup(() => textField(form.name, translateText("views.settings.printing.printerName")));
   variantFormWidget(form.info, {
     SystemPrinter: () => formGroup(copies),
     BluetoothPrinter({ ident }) {
@@ -173,13 +169,11 @@ export function printerFormPage(env: PrinterFormEnv): PageLayout {
         ),
     },
     body() {
-      mainContent([withClass("background")], () =>
-        container([withClass("container--limited")], () =>
-          whenDyn(isThere, () =>
-            formElement([onSubmitPrevent(() => {})], () =>
-              section([withClass("section--no-header"), dataTestId("addPrinterForm")], () =>
-                formSection([sectionNoBorderTop], () => fields(env, form, checkAfter(hasTested))),
-              ),
+      pageColumn(() =>
+        whenDyn(isThere, () =>
+          formElement([onSubmitPrevent(() => {})], () =>
+            section([withClass("section--no-header"), dataTestId("addPrinterForm")], () =>
+              formSection([sectionNoBorderTop], () => fields(env, form, checkAfter(hasTested))),
             ),
           ),
         ),

@@ -108,7 +108,7 @@ function printSample(env: PrintoutSettingsEnv, orderFormat: OrderFormat): void {
   startInBackground((signal) => print.printOnPrinter(printerId, { title, document }, signal));
 }
 
-export interface PrintoutSettingsState extends PrintoutSettings {
+interface PrintoutSettingsState extends PrintoutSettings {
   readonly save: Call;
   readonly testPrintout: () => void;
 }

@@ -3,7 +3,7 @@ import { constDyn } from "../../../fennic/dynamic.ts";
 import { RestaurantId } from "../../../model/ids.ts";
 import { defaultOrderFormat } from "../../../model/printing/orderFormat.ts";
 import type { Printer } from "../../../model/printing/printer.ts";
-import { build, find, texts } from "../../../ui/testPage.fixture.ts";
+import { buildPage, find, texts } from "../../../ui/testPage.fixture.ts";
 import { printerPage } from "./printerPage.fixture.ts";
 import { printoutSettingsPage } from "./printoutSettingsPage.ts";
 
@@ -11,7 +11,7 @@ function open(fields?: Partial<Printer>) {
   const page = printerPage(fields);
   const { backend, env } = page;
   const show = () =>
-    build(() =>
+    buildPage(() =>
       printoutSettingsPage({
         ...env,
         backend,
@@ -19,7 +19,7 @@ function open(fields?: Partial<Printer>) {
         menuStore: { menusFull: constDyn(new Map()) },
         servingLocationsStore: { servingLocations: constDyn(new Map()) },
         restaurantId: RestaurantId(7),
-      }).body(),
+      }),
     );
   return { ...page, show };
 }

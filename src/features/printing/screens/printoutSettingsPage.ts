@@ -14,7 +14,6 @@ import { checkboxInput, choiceFieldWithLabels } from "../../../form/fieldOperati
 import { formCaption, formHeading } from "../../../form/formLayout.ts";
 import { mdcCheckboxLabelled } from "../../../form/mdcCheckbox.ts";
 import { mdcRadioGroupOptions } from "../../../form/mdcRadio.ts";
-import { mdcTabBarRadio } from "../../../form/mdcTabs.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { TextSize } from "../../../model/printing/orderFormat.ts";
@@ -22,14 +21,15 @@ import type { OrderFormatSection, TextStyle } from "../../../model/printing/orde
 import { withFieldId } from "../../../ui/action.ts";
 import { ariaHidden } from "../../../ui/attributes.ts";
 import { iconButton, mdcTextButton } from "../../../ui/buttons.ts";
-import { container, listCol, listItemDiv, mainContent, plainDiv, plainSpan, section } from "../../../ui/elements.ts";
+import { listCol, listItemDiv, plainDiv, plainSpan, section, listColMain, pageColumn } from "../../../ui/elements.ts";
 import { emptyState } from "../../../ui/emptyState.ts";
 import { iconDelete, iconPrint } from "../../../ui/icons.ts";
 import { actionLink } from "../../../ui/link.ts";
 import { listItemLink } from "../../../ui/listItems.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
-import { expandButton, insideRow } from "../../../ui/rowButtons.ts";
+import { pageTabs } from "../../../ui/pageTabs.ts";
+import { expandButton, insideRow, keepFromRow } from "../../../ui/rowButtons.ts";
 import { saveFooter } from "../../../ui/saveFooter.ts";
 import { moveArrayItem, sortableList } from "../../../ui/sortableList.ts";
 import { toolbarIconButton } from "../../../ui/toolbar.ts";
@@ -127,16 +127,8 @@ function sectionControls({ key, orderFormatSection: { tag } }: OrderFormatEntry,
 // The sections that are printed
 
 const dragHandle = (): void =>
-  plainSpan(
-    [
-      withClass("list-item__handle printout-entry__handle"),
-      ariaHidden,
-      onDomClick((event) => {
-        event.preventDefault();
-        event.stopPropagation(); // the row would open
-      }),
-    ],
-    () => text(".. .. .. .. .."),
+  plainSpan([withClass("list-item__handle printout-entry__handle"), ariaHidden, onDomClick(keepFromRow)], () =>
+    text(".. .. .. .. .."),
   );
 
 /** The row reads like its section on paper. */
@@ -202,8 +194,6 @@ function displayedInformation(settings: PrintoutSettings): void {
   const sortable = sortableList({
     handle: ".list-item__handle",
     draggable: ".printout-entry",
-    dragClass: "list__item--sortable-drag",
-    animation: 150,
     onEnd: ({ oldDraggableIndex, newDraggableIndex }) =>
       modify((all) => moveArrayItem(oldDraggableIndex, newDraggableIndex, all)),
   });
@@ -232,7 +222,7 @@ function removedInformation({ removedOrderFormatSectionsRef, restore }: Printout
     section(() =>
       removed.forEach((one, index) =>
         listItemDiv([withClass("printout-removed")], () => {
-          listCol([withClass("list__col--main")], () => text(orderFormatSectionLabel(one)));
+          listColMain(() => text(orderFormatSectionLabel(one)));
           restoreButton(index);
         }),
       ),
@@ -242,7 +232,7 @@ function removedInformation({ removedOrderFormatSectionsRef, restore }: Printout
 
 const PrintoutSettingsTab = enumeration(["DisplayedInformation", "RemovedInformation"]);
 
-export interface PrintoutSettingsPageEnv extends PrintoutSettingsEnv, Pick<Session, "globalInfo"> {}
+interface PrintoutSettingsPageEnv extends PrintoutSettingsEnv, Pick<Session, "globalInfo"> {}
 
 /** What an order's printout tells on one printer, in which order and size. */
 export function printoutSettingsPage(env: PrintoutSettingsPageEnv): PageLayout {
@@ -263,20 +253,14 @@ export function printoutSettingsPage(env: PrintoutSettingsPageEnv): PageLayout {
         }),
     },
     body() {
-      mainContent([withClass("background")], () =>
-        container([withClass("container--limited")], () => {
-          mdcTabBarRadio({
-            field: tabRef,
-            keys: PrintoutSettingsTab,
-            display: (tab) =>
-              text(pageText(tab === "DisplayedInformation" ? "displayedInformation" : "removedInformation")),
-            modifiers: [withClass("page-tabs")],
-          });
-          dynWidgetWith(tabRef.currentChoice.dynamic, (tab) =>
-            tab === "DisplayedInformation" ? displayedInformation(settings) : removedInformation(settings),
-          );
-        }),
-      );
+      pageColumn(() => {
+        pageTabs(tabRef, PrintoutSettingsTab, (tab) =>
+          pageText(tab === "DisplayedInformation" ? "displayedInformation" : "removedInformation"),
+        );
+        dynWidgetWith(tabRef.currentChoice.dynamic, (tab) =>
+          tab === "DisplayedInformation" ? displayedInformation(settings) : removedInformation(settings),
+        );
+      });
       saveFooter({
         cancel: exit,
         save,

@@ -13,7 +13,7 @@ const switches = {
   SalesReports: "printsSalesReports",
   CategoryReports: "printsCategoryReports",
 } as const;
-export type ReportKind = keyof typeof switches;
+type ReportKind = keyof typeof switches;
 
 interface ReportPrintEnv extends ManagedPrintEnv {
   readonly printerStore: Pick<PrinterStore, "printers" | "whenLoaded">;

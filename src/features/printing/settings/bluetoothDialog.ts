@@ -14,8 +14,7 @@ import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { BluetoothDeviceInfo } from "../../../model/printing/hostPrinters.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { alertBox } from "../../../ui/alertBox.ts";
-import { dialogButton } from "../../../ui/buttons.ts";
-import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeSimpleDialog } from "../../../ui/dialog.ts";
+import { dialogClose, dialogContent, dialogSurface, dialogTitle, makeSimpleDialog } from "../../../ui/dialog.ts";
 import { listItemText, mdcListDiv, paragraph, plainDiv } from "../../../ui/elements.ts";
 import { actionLink } from "../../../ui/link.ts";
 import { listItemLink } from "../../../ui/listItems.ts";
@@ -107,11 +106,7 @@ export const bluetoothPrinterDialog = (
       dialogContent([withClass("bluetooth-devices"), attr("id", "print-dialog-description")], () =>
         dynWidget(step.dynamic),
       );
-      dialogActions(() =>
-        dialogButton(withFieldId("BluetoothDialog.close", close), [withClass("mdc-dialog__button")], () =>
-          text(translateText("generic.close")),
-        ),
-      );
+      dialogClose(withFieldId("BluetoothDialog.close", close));
     });
     enabling.run();
   });

@@ -10,8 +10,7 @@ import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText, untranslatedText } from "../../../i18n/texts.ts";
 import { DesktopPrinterInfo, PrintBackend } from "../../../model/printing/hostPrinters.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
-import { makeSimpleDialog } from "../../../ui/dialog.ts";
-import { selectDialog } from "../../../ui/selectDialog.ts";
+import { valueDialog } from "../../../ui/selectDialog.ts";
 import { settingsChoiceItem } from "../../../ui/settingsChoiceItem.ts";
 import { settingsNavigationItem, settingsSection, settingsSwitchItem } from "../../../ui/settingsItems.ts";
 import type { Session } from "../../session.ts";
@@ -24,7 +23,7 @@ import { bluetoothPrinterDialog } from "./bluetoothDialog.ts";
 import { numberOfCopiesDialog } from "./copiesDialog.ts";
 import { bluetoothDeviceName } from "./printerKinds.ts";
 
-export interface LegacyPrintingEnv extends Pick<Session, "userStorage"> {
+interface LegacyPrintingEnv extends Pick<Session, "userStorage"> {
   readonly device: Pick<MobileDevice, "bluetooth" | "listPrinters">;
   readonly print: Pick<PrintService, "legacyPrintSettings" | "printReport">;
   readonly fiscalizationSettings: Pick<Session["fiscalizationSettings"], "connection">;
@@ -72,24 +71,13 @@ const desktopPrinterDialog = (
   device: Pick<MobileDevice, "listPrinters">,
   selected: Ref<DesktopPrinterInfo | undefined>,
 ): (() => void) =>
-  makeSimpleDialog((closeDialog) =>
-    selectDialog({
-      keys: optional(DesktopPrinterInfo),
-      options: constDyn([undefined, ...device.listPrinters()]),
-      initialValue: selected.read(),
-      display: (printer) => printer?.name ?? untranslatedText("Domyślna"),
-      isValid: () => true,
-      selected(printer) {
-        selected.write(printer);
-        closeDialog();
-      },
-      closeDialog,
-      title: undefined,
-      description() {},
-      confirm: translateText("generic.confirm"),
-      testId: "ChangeElectronPrinter.SelectDialog",
-    }),
-  );
+  valueDialog<DesktopPrinterInfo | undefined>({
+    value: selected,
+    keys: optional(DesktopPrinterInfo),
+    options: () => [undefined, ...device.listPrinters()],
+    display: (printer) => printer?.name ?? untranslatedText("Domyślna"),
+    testId: "ChangeElectronPrinter.SelectDialog",
+  });
 
 function printerItems({ device, print }: LegacyPrintingEnv): void {
   const { selectedBluetoothPrinter, selectedElectronPrinter } = print.legacyPrintSettings;

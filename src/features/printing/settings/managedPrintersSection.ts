@@ -8,7 +8,7 @@ import type { PrintService } from "../printService.ts";
 import { printerServesRestaurant } from "../printers/printerStore.ts";
 import { printerTypeIcon, printerTypeLabel, printerTypeOf } from "./printerKinds.ts";
 
-export interface ManagedPrintersEnv {
+interface ManagedPrintersEnv {
   readonly device: Pick<MobileDevice, "supportedPrinters">;
   readonly print: Pick<PrintService, "filterPrinters">;
   readonly restaurants: readonly { readonly id: RestaurantId }[];

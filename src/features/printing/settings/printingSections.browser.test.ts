@@ -9,13 +9,12 @@ import { RestaurantId } from "../../../model/ids.ts";
 import type { PrintBackend } from "../../../model/printing/hostPrinters.ts";
 import type { PrinterForAccount } from "../../../model/printing/printer.ts";
 import { testPrinter } from "../../../model/printing/testPrinter.fixture.ts";
-import { build, dialogOpened, find, texts } from "../../../ui/testPage.fixture.ts";
+import { build, dialogOpened, find, pressId, texts } from "../../../ui/testPage.fixture.ts";
 import { loadLegacyPrintSettings } from "../service/legacyPrintSettings.ts";
 import { legacyPrintingSection } from "./legacyPrintingSection.ts";
 import { managedPrintersSection } from "./managedPrintersSection.ts";
 
 const rows = (): readonly string[] => texts(".mdc-list-item__text");
-const press = (id: string): void => find(`[data-field-id="${id}"]`).click();
 
 function openLegacy(backends: readonly PrintBackend["tag"][], bluetooth: Partial<MobileDevice["bluetooth"]> = {}) {
   const storage = memoryStorage();
@@ -68,7 +67,7 @@ test("a Bluetooth printer is stored once it has answered", async () => {
   const found = { list: async () => [ticket], discoverUnpaired: () => new Promise<never>(() => {}), connect };
   const { settings } = openLegacy(["BluetoothPrinter"], found);
   expect(rows().slice(1)).toEqual(["Printer"]);
-  press("Settings.Print.changeBluetoothPrinter");
+  pressId("Settings.Print.changeBluetoothPrinter");
   const dialog = await dialogOpened();
   const choose = () => vi.waitFor(() => find("#print-dialog a").click());
   await choose();
@@ -78,7 +77,7 @@ test("a Bluetooth printer is stored once it has answered", async () => {
   await vi.waitFor(() => expect(settings.selectedBluetoothPrinter.read()).toEqual(ticket));
   expect(rows()).toContain("Automatic printout");
 
-  press("Settings.Print.editNumberOfCopies");
+  pressId("Settings.Print.editNumberOfCopies");
   await dialogOpened();
   find("#number-of-copies-2").click();
   expect(settings.numCopies.read()).toBe(3);

@@ -9,7 +9,7 @@ export type Target = "Takeaway" | "TConnect" | "Moraine";
 const targets: readonly Json[] = ["Takeaway", "TConnect", "Moraine"] satisfies readonly Target[];
 
 /** What this program and the relay service send each other. */
-export interface RelayEnvelope {
+interface RelayEnvelope {
   readonly source: Target;
   readonly targets: readonly Target[];
   readonly payload: Json;

@@ -10,7 +10,7 @@ import { attachTConnectHandlers, closeTConnectConnection, createTConnectSide } f
 import { wsReadyState, wsStopServer } from "./webSocket.ts";
 import type { ConnectionCell } from "./webSocket.ts";
 
-export interface RelayProxyConfig extends RelayHost {
+interface RelayProxyConfig extends RelayHost {
   readonly settings: TakeawayConnectionSettings;
   readonly tconnectIds: readonly string[];
   readonly authData: RelayAuthData;

@@ -47,7 +47,7 @@ export interface RelayProxy {
 /** So many ticks without a sign of life, and the connection counts as dead. */
 export const patience = 3;
 
-export function repeat(timer: Timer, ms: number, run: () => void): () => void {
+function repeat(timer: Timer, ms: number, run: () => void): () => void {
   const next = () =>
     timer.setTimeout(ms, () => {
       pending = next(); // first, so that `run` can end it
@@ -87,7 +87,7 @@ const refusals = {
   Closed: "Connection closed",
 };
 /** The socket, if it can be used now, else why not. */
-export function checkConnection({ conn }: ConnectionCell): Result<WsConnection, string> {
+function checkConnection({ conn }: ConnectionCell): Result<WsConnection, string> {
   if (conn === undefined) return { ok: false, error: "No connection available" };
   const state = wsReadyState(conn);
   if (state.tag === "Open") return { ok: true, value: conn };

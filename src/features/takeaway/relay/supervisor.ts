@@ -13,7 +13,7 @@ import type { RelayAuthData } from "./messages.ts";
 import { connectionStates, createRelayProxy, reconnectRelayProxy, tearDownRelayProxy } from "./proxy.ts";
 import type { RelayHost, RelayProxy } from "./side.ts";
 
-export interface SupervisorInput extends RelayHost, Pick<ConnectionStatus, "forceReconnect"> {
+interface SupervisorInput extends RelayHost, Pick<ConnectionStatus, "forceReconnect"> {
   /** Absent while there is to be no relay. */
   readonly settings: Dynamic<TakeawayConnectionSettings | undefined>;
   /** The restaurants that the portal's terminal app knows. */

@@ -21,7 +21,7 @@ export interface WsFrame {
 export const textFrame = (payload: string): WsFrame => ({ payload, isBinary: false });
 export const binaryFrame = (payload: string): WsFrame => ({ payload, isBinary: true });
 
-export type WsReadyState =
+type WsReadyState =
   | { readonly tag: "Connecting" | "Open" | "Closing" | "Closed" }
   | { readonly tag: "Unknown"; readonly contents: number };
 const readyStates = ["Connecting", "Open", "Closing", "Closed"] as const;
