@@ -1,4 +1,4 @@
-import { add, additiveSum, moneyFromHundredths, percentOfMoney, scale, sub } from "../../core/money.ts";
+import { add, additiveSum, percentOfMoney, scale, sub, noMoney } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import { optional, record, string } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
@@ -41,14 +41,13 @@ export interface Cart {
   readonly packagingContainersCost: Money;
 }
 
-const nothing = moneyFromHundredths(0);
 export const emptyCart: Cart = {
   products: [],
   promotionalItems: [],
   couponCode: undefined,
   extraDiscount: undefined,
   packagingContainers: [],
-  packagingContainersCost: nothing,
+  packagingContainersCost: noMoney,
 };
 
 export const isCartEmpty = ({ products }: Cart): boolean => products.length === 0;
@@ -59,7 +58,7 @@ export const lineTotal = ({ quantity, unitPrice }: CartLine): Money | undefined 
   unitPrice === undefined ? undefined : scale(quantity, unitPrice);
 const cartTotalAfterPromotions = ({ products, promotionalItems }: Cart): Money =>
   add(
-    additiveSum(products.map((line) => lineTotal(line) ?? nothing)),
+    additiveSum(products.map((line) => lineTotal(line) ?? noMoney)),
     additiveSum(promotionalItems.map(cartPromotionalItemValue)),
   );
 
@@ -78,7 +77,7 @@ export const cartExtraDiscount = (cart: Cart): ValuedExtraDiscount | undefined =
 
 /** Without packaging and delivery. */
 export const cartTotal = (cart: Cart): Money =>
-  sub(cartTotalAfterPromotions(cart), cartExtraDiscount(cart)?.value ?? nothing);
+  sub(cartTotalAfterPromotions(cart), cartExtraDiscount(cart)?.value ?? noMoney);
 
 /** Nothing else changes: what the discount comes to follows from the totals. */
 export const withExtraDiscount = (extraDiscount: ExtraDiscount | undefined, cart: Cart): Cart => ({

@@ -1,4 +1,4 @@
-import { moneyFromHundredths } from "../../core/money.ts";
+import { noMoney } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import type { PromotionId } from "../../model/ids.ts";
 import type { LocalizedText } from "../../model/menu/localizedText.ts";
@@ -29,7 +29,7 @@ export interface CartPromotionalItem {
 
 /** What the item adds to the cart's total; a discount is negative. */
 export const cartPromotionalItemValue = ({ engineItem }: CartPromotionalItem): Money =>
-  (isEnabled(engineItem) ? engineItem.value : undefined) ?? moneyFromHundredths(0);
+  (isEnabled(engineItem) ? engineItem.value : undefined) ?? noMoney;
 
 /** The items that are on or can be combined with all that are on, and the others. */
 export function splitSelectablePromotions(

@@ -1,4 +1,4 @@
-import { additiveSum, moneyFromHundredths, scale, sub } from "../../core/money.ts";
+import { additiveSum, scale, sub, noMoney } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import { multiSetEmpty, multiSetFromOccurrences, multiSetSize } from "../../core/multiSet.ts";
 import type { MultiSet } from "../../core/multiSet.ts";
@@ -63,10 +63,9 @@ export interface ModifierChoices {
   readonly share: (value: Money) => Money;
 }
 
-const nothing = moneyFromHundredths(0);
 const totalOf = (items: readonly OrderModifierItem[]): Money => additiveSum(items.map(({ value }) => value));
 
-/** Names and prices the group as chosen. One that can't be had now counts for nothing, whatever was chosen. */
+/** Names and prices the group as chosen. One that can't be had now counts for noMoney, whatever was chosen. */
 export function convertModifier(
   conversion: Conversion,
   { known, selections, settings, share }: ModifierChoices,
@@ -124,7 +123,7 @@ export function convertModifier(
     includedItems,
     addedItems,
     removedItems,
-    value: exchangePolicy === "ExchangeWithClamp" && value < 0 ? nothing : value,
+    value: exchangePolicy === "ExchangeWithClamp" && value < 0 ? noMoney : value,
     vatRate: modifier.modifierVatRate,
   };
 }

@@ -1,4 +1,4 @@
-import { additiveSum, moneyFromHundredths, moneyFromNumber, moneyToNumber } from "../../core/money.ts";
+import { additiveSum, moneyFromNumber, moneyToNumber, noMoney } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import { lookupOrderedMap } from "../../core/orderedMap.ts";
 import type { Result } from "../../core/result.ts";
@@ -69,8 +69,6 @@ export const convertCombo = (
   env: MenuEnv,
   key: CartComboKey,
 ): Converted<readonly OrderProduct[]> => converted(env, (conversion) => comboProducts(conversion, catalogue, key));
-
-const nothing = moneyFromHundredths(0);
 
 type Entry<T> = readonly [MenuEntityId, T];
 /** The menu's entries for these ids, ascending. */
@@ -148,7 +146,7 @@ function orderProduct(
         groups.filter(([group, { divisible }]) => divisible && partGroups.has(group)),
         { known: partKnown, selections: part.modifiers, settings: product.modifierSettings, share },
       ),
-      value: category.divisiblePricePolicy === "Average" ? share(price) : i === dearest ? price : nothing,
+      value: category.divisiblePricePolicy === "Average" ? share(price) : i === dearest ? price : noMoney,
       vatRate: category.vatRate,
     };
   });

@@ -30,8 +30,8 @@ const diagnosticKey = sum({
   PromotionalItemKey: [int],
 });
 /** What a message is about, in the order in which the dialog lists them. */
-export type DiagnosticKey = SumOf<typeof diagnosticKey>;
-export const DiagnosticKey: Schema<DiagnosticKey> = diagnosticKey;
+type DiagnosticKey = SumOf<typeof diagnosticKey>;
+const DiagnosticKey: Schema<DiagnosticKey> = diagnosticKey;
 
 /** A key without messages counts as missing. */
 export type Diagnostics = ReadonlyMap<DiagnosticKey, readonly Diagnostic[]>;

@@ -4,7 +4,7 @@ import { TZLabel } from "../../core/localDateTime.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
-import { build, dialogOpened, find, texts } from "../../ui/testPage.fixture.ts";
+import { build, dialogOpened, find, pressId, texts } from "../../ui/testPage.fixture.ts";
 import { makeFulfillmentTimeChoices } from "./fulfillmentTime.ts";
 import type { FulfillmentTimeChoice } from "./fulfillmentTime.ts";
 import { fulfillmentTimeDialogWidget } from "./fulfillmentTimeDialog.ts";
@@ -66,7 +66,7 @@ test("one answer is given, however often the tiles are touched", async () => {
   expect(submit).toHaveBeenCalledOnce();
   await vi.waitFor(() => expect(dialogStatus.read()).toBeUndefined());
   dialogStatus.write(true);
-  find("[data-field-id='FulfillmentTimeDialog.close']").click();
+  pressId("FulfillmentTimeDialog.close");
   await vi.waitFor(() => expect(dialogStatus.read()).toBeUndefined());
   expect(submit).toHaveBeenCalledOnce();
 });

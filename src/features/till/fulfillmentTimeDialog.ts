@@ -15,8 +15,7 @@ import { translateText } from "../../i18n/texts.ts";
 import { FulfillmentTimeId } from "../../model/checkout/orderDraft.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { tabIndex, testIdAttr } from "../../ui/attributes.ts";
-import { dialogButton } from "../../ui/buttons.ts";
-import { dialogActions, dialogContent, dialogSurface, dialogWhileJust } from "../../ui/dialog.ts";
+import { dialogClose, dialogContent, dialogSurface, dialogWhileJust } from "../../ui/dialog.ts";
 import { lineBreak } from "../../ui/elements.ts";
 import { makeTile, selectableTilesGrid } from "../../ui/tiles.ts";
 import type { TilesGridItem, TileValue } from "../../ui/tiles.ts";
@@ -63,11 +62,7 @@ export const fulfillmentTimeDialogWidget = (options: FulfillmentTimeDialogOption
       const size = kind === "both" ? "fulfillment-time-dialog__large" : "fulfillment-time-dialog__small";
       dialogSurface([withClass(`fulfillment-time-dialog ${size}`)], () => {
         dialogContent(() => sections({ ...options, submit }, kind));
-        dialogActions(() =>
-          dialogButton(withFieldId("FulfillmentTimeDialog.close", close), [withClass("mdc-dialog__button")], () =>
-            text(translateText("generic.cancel")),
-          ),
-        );
+        dialogClose(withFieldId("FulfillmentTimeDialog.close", close), translateText("generic.cancel"));
       });
     });
   });

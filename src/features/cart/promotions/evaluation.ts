@@ -1,4 +1,4 @@
-import { add, additiveNegate, moneyFromHundredths, percentOfMoney } from "../../../core/money.ts";
+import { add, additiveNegate, percentOfMoney, noMoney } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
 import { SortedMap } from "../../../core/sortedMap.ts";
 import type { ProductItemKey } from "../../../model/checkout/cartState.ts";
@@ -55,7 +55,7 @@ export function evaluatePromotionalItems(
       const condition = conditions.tag === "CartPromotion" ? conditions.contents : undefined;
       const active = condition?.tag !== "CartValue" || total >= condition.minCartValue;
       const value = active && isEnabled(item) ? prizeValue(item, baseOf(item)) : undefined;
-      total = add(total, value ?? moneyFromHundredths(0));
+      total = add(total, value ?? noMoney);
       return { ...item, active, value };
     })
     .sort(byId);

@@ -24,7 +24,7 @@ import { decidedHere, printOwedTicket } from "./owedPrinting.ts";
 const momentOf = ({ now, order }: OrderPage): UTCTime => Math.max(now(), order.read().updatedAt) as UTCTime;
 
 /** Tells the backend the restaurant's answer; gives the order with it. */
-export async function confirmIncomingOrder(
+async function confirmIncomingOrder(
   page: OrderPage,
   choice: ConfirmationChoice,
   signal: AbortSignal,

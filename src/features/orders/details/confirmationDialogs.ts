@@ -9,7 +9,7 @@ import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { focusRef, newRef } from "../../../fennic/ref.ts";
 import type { Lens, Ref } from "../../../fennic/ref.ts";
 import { choiceFieldWithLabels } from "../../../form/fieldOperations.ts";
-import { mdcRadioList } from "../../../form/mdcRadio.ts";
+import { mdcRadioListDialog } from "../../../form/mdcRadio.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText, translateTextIn, translateWith } from "../../../i18n/texts.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
@@ -17,8 +17,7 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { autofocus, testIdAttr } from "../../../ui/attributes.ts";
-import { dialogButton } from "../../../ui/buttons.ts";
-import { dialogActions, dialogContent, dialogSurface, dialogTitle, dialogWhileJust } from "../../../ui/dialog.ts";
+import { dialogClose, dialogContent, dialogSurface, dialogTitle, dialogWhileJust } from "../../../ui/dialog.ts";
 import { paragraph, plainDiv } from "../../../ui/elements.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
 import { acceptFulfillmentTimeChoices } from "../../till/fulfillmentTime.ts";
@@ -26,7 +25,7 @@ import { fulfillmentTimeDialogWidget } from "../../till/fulfillmentTimeDialog.ts
 import type { ConfirmationChoice, ConfirmationError } from "./decision.ts";
 import type { OrderPage } from "./currentOrder.ts";
 
-export type OrderDetailsDialog =
+type OrderDetailsDialog =
   | { readonly tag: "RejectDialog" | "FulfillmentTimeDialog" | "AcceptWithTimeDialog" }
   | { readonly tag: "ConfirmationErrorDialog"; readonly error: ConfirmationError };
 type Shown = OrderDetailsDialog | undefined;
@@ -83,7 +82,6 @@ export function confirmationDialogs(page: OrderPage, answering: Answering): Ref<
 /** Names an open dialog for outside test drivers. */
 export const openDialog = (id: string, body: () => void, props: readonly Prop[] = []): void =>
   el("div", [withClass("mdc-dialog mdc-dialog--open"), attr("id", id), ...props], body);
-const inDialog = withClass("mdc-dialog__button");
 
 /** The time that the customer has asked for; it is read again when it is sent, as it can change meanwhile. */
 function orderAcceptWithTimeDialog(page: OrderPage, { choose, isRunning }: Answering, hideDialog: () => void): void {
@@ -121,7 +119,7 @@ const rejectReasonKeys = [
   "order.rejectReason.terminalProblem",
 ] as const satisfies readonly PlainKey[];
 /** In the customer's language: the chosen one is sent to them. */
-export const orderRejectReasons = ({ locale }: Pick<OrderInfo, "locale">): readonly string[] =>
+const orderRejectReasons = ({ locale }: Pick<OrderInfo, "locale">): readonly string[] =>
   rejectReasonKeys.map((key) => translateTextIn(locale, key));
 
 function orderRejectDialog(page: OrderPage, { choose, isRunning }: Answering, hideDialog: () => void): void {
@@ -143,11 +141,10 @@ function orderRejectDialog(page: OrderPage, { choose, isRunning }: Answering, hi
         isRunning,
       },
       () =>
-        mdcRadioList({
+        mdcRadioListDialog({
           field: choiceFieldWithLabels(choice, (reason) => reason, textSchema),
           groupName: "reject-reasons",
           testId: "OrderRejectionReasonsDialog",
-          props: [withClass("dialog-options list-auto-height list-auto-height--slim")],
         }),
     ),
   );
@@ -168,11 +165,7 @@ const orderMessageDialog = ({ title, message, details }: OrderMessage, hideDialo
           paragraph([withClass("u-mt0 u-mb0")], () => text(message));
           if (details !== undefined) plainDiv(() => text(details));
         });
-        dialogActions(() =>
-          dialogButton(withFieldId("MessageDialog.close", hideDialog), [inDialog], () =>
-            text(translateText("generic.close")),
-          ),
-        );
+        dialogClose(withFieldId("MessageDialog.close", hideDialog));
       }),
     [attrs({ role: "alertdialog", "aria-labelledby": "message-dialog-title" })],
   );

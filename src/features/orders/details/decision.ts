@@ -39,7 +39,7 @@ const confirmationBy = (
 });
 export const acceptedConfirmation = (moment: Moment, deliveryTime: UTCTime): Confirmation =>
   confirmationBy(moment, { tag: "Accepted", deliveryTime }, undefined);
-export const rejectedConfirmation = (moment: Moment, reason: string): Confirmation =>
+const rejectedConfirmation = (moment: Moment, reason: string): Confirmation =>
   confirmationBy(moment, { tag: "Rejected" }, reason);
 
 export function confirmationOf(choice: ConfirmationChoice, moment: Moment): Confirmation {

@@ -28,15 +28,15 @@ import { cancelledHere, printOwedCancellation } from "./owedPrinting.ts";
 
 type Answer = Result<InvalidateOrderResponse, JsonRpcCallError>;
 
-export type InvalidationOutcome = "InvalidationUnauthorized" | "InvalidationNotApplied" | "InvalidationFailed";
+type InvalidationOutcome = "InvalidationUnauthorized" | "InvalidationNotApplied" | "InvalidationFailed";
 /** Why the order isn't cancelled; nothing when it is. */
-export function invalidationOutcome(answer: Answer): InvalidationOutcome | undefined {
+function invalidationOutcome(answer: Answer): InvalidationOutcome | undefined {
   if (isAuthorizationFailure(answer)) return "InvalidationUnauthorized";
   if (!answer.ok) return "InvalidationFailed";
   return answer.value.invalidation ? undefined : "InvalidationNotApplied";
 }
 
-export const setOrderInvalidation = (invalidation: Invalidation, order: OrderInfo): OrderInfo => ({
+const setOrderInvalidation = (invalidation: Invalidation, order: OrderInfo): OrderInfo => ({
   ...order,
   invalidation,
   canBeInvalidated: false,

@@ -7,7 +7,7 @@ import { StaffId } from "../../../model/ids.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { ConfirmOrderResult } from "../../../model/orders/orderInfo.ts";
 import { decided } from "../../../stores/scriptedLiveData.fixture.ts";
-import { find, press, texts } from "../../../ui/testPage.fixture.ts";
+import { byId, find, press, texts } from "../../../ui/testPage.fixture.ts";
 import { confirmed, noon, openPage, waiting } from "./orderPage.fixture.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
@@ -183,7 +183,7 @@ test("whatever way a dialog was left, it opens again", async () => {
   for (const leave of ["{Escape}", "{Enter}"]) {
     press("[testid=accept]");
     await opened("[data-field-id='FulfillmentTimeDialog.close']");
-    find("[data-field-id='FulfillmentTimeDialog.close']").focus();
+    byId("FulfillmentTimeDialog.close").focus();
     await userEvent.keyboard(leave);
     await gone();
   }

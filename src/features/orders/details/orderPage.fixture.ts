@@ -18,6 +18,7 @@ import type { PrintableReceipt } from "../../fiscal/receiptAction.ts";
 import { itemOf, orderWith } from "../../fiscal/soldOrders.fixture.ts";
 import type { PrintService } from "../../printing/printService.ts";
 import { testSession } from "../../testSession.fixture.ts";
+import { changed } from "../../delivery/deliveries.fixture.ts";
 import type { OrderPageEnv } from "./currentOrder.ts";
 import { incomingOrderDetailsPage } from "./orderPage.ts";
 
@@ -139,15 +140,7 @@ export function openPageAs(staffInfo: StaffChanges, ...held: readonly OrderInfo[
   return { ...calls, ...told, ...ledTo, ...printed, ...settings, clock, update, orderStore, leave };
 }
 
-const noChange = {
-  complete: undefined,
-  deliveryJobInfos: [],
-  driverLocations: [],
-  drivers: [],
-  timestamp: undefined,
-  trips: [],
-};
 /** The backend's answer to a change of payment that it has taken. */
-export const paymentTaken = { ok: true, value: { ok: true, value: noChange } } as const;
+export const paymentTaken = { ok: true, value: { ok: true, value: changed() } } as const;
 
 export const button = (fieldId: string): string => `[data-field-id="${fieldId}"]`;

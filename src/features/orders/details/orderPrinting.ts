@@ -4,7 +4,7 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
 
-export type OrderPrintEnv = Pick<Session, "menuStore" | "print" | "staffInfo">;
+type OrderPrintEnv = Pick<Session, "menuStore" | "print" | "staffInfo">;
 
 // The print service tells staff when one of these fails.
 

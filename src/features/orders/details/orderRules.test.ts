@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { moneyFromHundredths } from "../../../core/money.ts";
+import { noMoney } from "../../../core/money.ts";
 import { unsafeDecode } from "../../../core/schema.ts";
 import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
 import type { ItemInfo } from "../../../model/orders/item.ts";
@@ -71,7 +71,7 @@ test.each<[string, Partial<OrderInfo>, can: string]>([
   ["with an invoice", { invoiceInfo }, "another invoice"],
   ["rejected", { confirmation: rejected }, ""],
   ["cancelled", { invalidation }, ""],
-  ["free", { total: moneyFromHundredths(0) }, ""],
+  ["free", { total: noMoney }, ""],
 ])("an order that is %s", (_, changes, can) => {
   const order = { ...sold, ...changes };
   const accountant = staff("Invoices_Access", "Invoices_Edit");

@@ -13,7 +13,7 @@ import { orderChangePrintout, orderTicket } from "./orderPrinting.ts";
 // What an answer or a cancellation brings on paper: once, also when the program is closed in between
 
 type OfSession = "menuStore" | "now" | "orderStore" | "owedPrintouts" | "print" | "staffInfo";
-export type OwedPrintingEnv = Pick<Session, OfSession>;
+type OwedPrintingEnv = Pick<Session, OfSession>;
 
 const liveOrder = ({ orderStore }: OwedPrintingEnv, id: OrderId): Dynamic<OrderInfo | undefined> =>
   orderStore.order?.(id) ?? constDyn(undefined);

@@ -1,4 +1,4 @@
-import { moneyFromHundredths } from "../../../core/money.ts";
+import { noMoney } from "../../../core/money.ts";
 import type { Result } from "../../../core/result.ts";
 import { equal, optional, record } from "../../../core/schema.ts";
 import type { TypeOf } from "../../../core/schema.ts";
@@ -18,12 +18,11 @@ import { overtakenBy } from "./orderRules.ts";
 const Payment = record({ paymentMethod: PaymentMethod, splitPaymentInfo: optional(SplitPaymentInfo) });
 type Payment = TypeOf<typeof Payment>;
 
-const zero = moneyFromHundredths(0);
 /** Where the dialog starts. */
 function choiceOf({ paymentMethod: method, splitPaymentInfo }: Payment): DeliveryPaymentMethod {
   if (method === "Card" || method === "BankTransfer") return { tag: method };
   if (method !== "CashAndCard") return { tag: "Cash" };
-  const { cardAmount = zero, cashAmount = zero } = splitPaymentInfo ?? {};
+  const { cardAmount = noMoney, cashAmount = noMoney } = splitPaymentInfo ?? {};
   return { tag: "Mixed", cardAmount, cashAmount };
 }
 const paymentOf = (choice: DeliveryPaymentMethod): Payment =>

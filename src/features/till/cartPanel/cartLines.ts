@@ -20,6 +20,7 @@ import {
   mdcList,
   mdcListDiv,
   plainDiv,
+  listColMain,
 } from "../../../ui/elements.ts";
 import { iconWith } from "../../../ui/icon.ts";
 import { iconAdd, iconNotes, iconRemove } from "../../../ui/icons.ts";
@@ -106,7 +107,7 @@ function lineContent(currency: Currency, { line, messages }: ShownLine): void {
   const { details, note, quantity } = line;
   const [first, ...others] = elementsOf(details);
   listRow([withClass("cart-line__row")], () => {
-    listCol([withClass("list__col--main")], () => {
+    listColMain(() => {
       messages.forEach(diagnosticLine);
       listItemText([withClass("cart-line__name")], () => text(first ? nameOf(first) : ""));
     });

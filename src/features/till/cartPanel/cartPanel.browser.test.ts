@@ -7,7 +7,7 @@ import { samplePromotions } from "../../../../sim/samplePromotions.ts";
 import { el } from "../../../fennic/dom/builder.ts";
 import { attr, withClass } from "../../../fennic/dom/props.ts";
 import type { ProductKey } from "../../../model/menu/cartKeys.ts";
-import { build, dialogOpened, find, texts } from "../../../ui/testPage.fixture.ts";
+import { build, byId, dialogOpened, find, noDialog, pressId, texts } from "../../../ui/testPage.fixture.ts";
 import { iconAdd, iconNotes, iconRemove } from "../../../ui/icons.ts";
 import { defaultComboKey } from "../../cart/defaultKeys.ts";
 import { cartPanel } from "./cartPanel.ts";
@@ -33,7 +33,6 @@ const headers = (): readonly string[] => texts(".cart .section-header");
 const row = (name: string): HTMLElement =>
   [...document.querySelectorAll<HTMLElement>(".cart .list__item")].find(({ innerText }) => innerText.includes(name))!;
 const box = (name: string): HTMLInputElement => row(name).querySelector("input")!;
-const byId = (id: string): HTMLElement => find(`[data-field-id="${id}"]`);
 
 test("a line tells what it is, and opens when it is touched", () => {
   const { add, dish, edited, menu } = open();
@@ -105,7 +104,7 @@ test("a free product is chosen in a dialog", async () => {
   text().click();
   const dialog = await dialogOpened();
   find("[data-field-id='PromotionalItemInputDialog.FreeProductInputOptions.free-products-1'] input").click();
-  byId("Cart.submit").click();
+  pressId("Cart.submit");
   expect(inOneLine(text().innerText)).toBe("Free dip when you collect | Sos ostry");
   await vi.waitFor(() => expect(dialog.isConnected).toBe(false));
 });
@@ -115,18 +114,18 @@ test("a coupon code is entered, refused and removed", async () => {
   dish({ dish: [drinks.cola] });
   const line = (): string => inOneLine(byId("NewOrder.addCoupon").innerText);
   const enter = async (code: string): Promise<void> => {
-    byId("NewOrder.addCoupon").click();
+    pressId("NewOrder.addCoupon");
     await dialogOpened();
     await userEvent.keyboard(`${code}{Enter}`);
-    await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+    await noDialog();
   };
   await enter("PIZA");
   await expect.poll(line).toMatch(/Provided coupon is not valid \| Coupon \| PIZA/);
   await enter("  "); // takes the old code's place
   expect(couponCode.read()).toBe("  ");
-  byId("NewOrder.addCoupon").click();
+  pressId("NewOrder.addCoupon");
   await dialogOpened();
-  byId("CouponDialog.remove").click();
+  pressId("CouponDialog.remove");
   expect([couponCode.read(), line()]).toEqual([undefined, expect.stringMatching(/^Coupon/)]);
 });
 
@@ -168,7 +167,7 @@ test("staff's own discount follows the cart", () => {
   expect(line()).toBe("Regular guest | -10% | -1,80 zł");
   dish({ dish: [drinks.cola] });
   expect(line()).toBe("Regular guest | -10% | -2,70 zł");
-  byId("NewOrder.extraDiscount").click();
+  pressId("NewOrder.extraDiscount");
   expect(edited).toMatchObject([{ name: "Regular guest" }]);
   cartActions.setExtraDiscount({ name: "Sorry", prize: { tag: "PriceDiscount", contents: 5000 as never } });
   expect(line()).toBe("Sorry | -50,00 zł | -27,00 zł");

@@ -1,5 +1,5 @@
 import "../till.css";
-import { moneyFromHundredths } from "../../../core/money.ts";
+import { noMoney } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
 import { dynText, text } from "../../../fennic/dom/builder.ts";
 import type { Prop } from "../../../fennic/dom/builder.ts";
@@ -12,7 +12,7 @@ import { formatMoney } from "../../../i18n/currency.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { dataTestId } from "../../../ui/attributes.ts";
-import { listCol, listItem, mdcList, plainDiv, sectionHeader } from "../../../ui/elements.ts";
+import { listCol, listItem, mdcList, plainDiv, sectionHeader, listColMain } from "../../../ui/elements.ts";
 import { emptyState } from "../../../ui/emptyState.ts";
 import { isCartEmpty } from "../../cart/cart.ts";
 import type { Cart } from "../../cart/cart.ts";
@@ -49,13 +49,12 @@ export function cartPanel(env: CartPanelEnv): void {
   const header = (key: PlainKey): void => sectionHeader(() => text(translateText(key)));
   const sum = (key: PlainKey, amount: Dynamic<Money>, classes = ""): void =>
     listItem([withClass(classes)], () => {
-      listCol([withClass("list__col--main")], () => text(translateText(key)));
+      listColMain(() => text(translateText(key)));
       listCol(() => dynText(amount.map((now) => formatMoney(currency, now))));
     });
   const sums = (content: () => void): void => mdcList([withClass("mdc-list--non-interactive")], content);
   const isEmpty = cart.map(isCartEmpty);
   const hasDishes = isEmpty.map((empty) => !empty);
-  const nothing = moneyFromHundredths(0);
 
   plainDiv([withClass("cart"), dataTestId("cart"), growthInSight(cart)], () => {
     whenDyn(hasDishes, () => {
@@ -63,7 +62,7 @@ export function cartPanel(env: CartPanelEnv): void {
       cartLines(env);
     });
     whenDyn(
-      packagingContainersCost.map((cost) => cost !== nothing),
+      packagingContainersCost.map((cost) => cost !== noMoney),
       () => {
         header("views.newOrder.menu.packages.header");
         sums(() => sum("views.newOrder.menu.packages.cost", packagingContainersCost));

@@ -1,6 +1,6 @@
 import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../../fennic/dom/dynWidget.ts";
-import { attr, attrs, withClass } from "../../../fennic/dom/props.ts";
+import { attrs, withClass } from "../../../fennic/dom/props.ts";
 import { combine } from "../../../fennic/dynamic.ts";
 import type { RequestState } from "../../../fennic/asyncRequest.ts";
 import { optionalTextConverter } from "../../../form/converters.ts";
@@ -10,8 +10,9 @@ import { translateText } from "../../../i18n/texts.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { dataFieldId, pressable } from "../../../ui/attributes.ts";
 import { dialogButton } from "../../../ui/buttons.ts";
-import { dialogActions, dialogContent, dialogTitle, formDialogSurface, makeDialog } from "../../../ui/dialog.ts";
-import { listCol, listItemSecondaryText, listItemText } from "../../../ui/elements.ts";
+import { makeDialog } from "../../../ui/dialog.ts";
+import { listCol, listItemSecondaryText, listItemText, listColMain } from "../../../ui/elements.ts";
+import { formDialog } from "../../../ui/formDialog.ts";
 import { icon } from "../../../ui/icon.ts";
 import { iconChevronRight } from "../../../ui/icons.ts";
 import { actionLink } from "../../../ui/link.ts";
@@ -42,31 +43,26 @@ function couponCodeDialog({ hideDialog, initialCoupon, removeCouponCode, saveCou
     converter: optionalTextConverter,
     initial: initialCoupon ?? "",
   });
-  const button = (name: string, run: () => void, label: string, type = "button", classes = ""): void =>
-    dialogButton(
-      withFieldId(`CouponDialog.${name}`, run),
-      [withClass(`mdc-dialog__button ${classes}`), attr("type", type)],
-      () => text(label),
-    );
   const thenHide = (run: () => void) => (): void => {
     run();
     hideDialog();
   };
-  const save = thenHide(() => saveCouponCode(entry.text.read() || undefined));
-  formDialogSurface(save, () => {
-    dialogTitle(() => text(title));
-    dialogContent(() => {
-      // Codes aren't words.
-      const inputProps = [attrs({ autocomplete: "off", autocapitalize: "off", spellcheck: "false" }), replacedByTyping];
-      mdcTextField({ field: entry.input, label: title, props: [withClass("u-full-width")], inputProps });
-    });
-    dialogActions(() => {
-      button("cancel", hideDialog, translateText("generic.cancel"));
-      if (initialCoupon !== undefined) {
-        button("remove", thenHide(removeCouponCode), translateText("views.newOrder.cart.coupon.remove"));
-      }
-      button("save", () => {}, translateText("generic.confirm"), "submit", "mdc-button--raised");
-    });
+  const dialog = {
+    title,
+    submit: thenHide(() => saveCouponCode(entry.text.read() || undefined)),
+    close: withFieldId("CouponDialog.cancel", hideDialog),
+    others() {
+      if (initialCoupon === undefined) return;
+      const remove = withFieldId("CouponDialog.remove", thenHide(removeCouponCode));
+      dialogButton(remove, [], () => text(translateText("views.newOrder.cart.coupon.remove")));
+    },
+    testId: "CouponDialog",
+    confirmProps: [dataFieldId("CouponDialog.save")],
+  };
+  formDialog(dialog, () => {
+    // Codes aren't words.
+    const inputProps = [attrs({ autocomplete: "off", autocapitalize: "off", spellcheck: "false" }), replacedByTyping];
+    mdcTextField({ field: entry.input, label: title, props: [withClass("u-full-width")], inputProps });
   });
 }
 
@@ -83,7 +79,7 @@ export function couponLine({ cartActions, couponCode, couponCodeStatus }: CartPa
   );
   const edit = actionLink(() => open({ initialCoupon: couponCode.read() }));
   listItemLink(edit, [dataFieldId("NewOrder.addCoupon"), pressable], () => {
-    listCol([withClass("list__col--main")], () =>
+    listColMain(() =>
       dynWidgetWith(
         combine(couponCode, couponCodeStatus, (code, status) => ({ code, status })),
         ({ code, status }) => {

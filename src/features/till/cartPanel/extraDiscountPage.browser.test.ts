@@ -3,7 +3,7 @@ import { userEvent } from "vitest/browser";
 import { moneyFromNumber } from "../../../core/money.ts";
 import type { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
 import { emptyGlobalInfo } from "../../../ui/globalInfo.ts";
-import { build, find, texts } from "../../../ui/testPage.fixture.ts";
+import { build, byId, find, inputOf, pressId, texts } from "../../../ui/testPage.fixture.ts";
 import { extraDiscountFormView } from "./extraDiscountPage.ts";
 
 function open(current?: ExtraDiscount) {
@@ -14,9 +14,8 @@ function open(current?: ExtraDiscount) {
   );
   return { save, cancel, remove };
 }
-const input = (name: string): HTMLInputElement =>
-  find(`[data-field-id="ExtraDiscountForm.${name}"] input`) as HTMLInputElement;
-const submit = (): Promise<void> => userEvent.click(find("[data-field-id='ExtraDiscount.save']"));
+const input = (name: string): HTMLInputElement => inputOf(`ExtraDiscountForm.${name}`);
+const submit = (): Promise<void> => userEvent.click(byId("ExtraDiscount.save"));
 const messages = (): readonly string[] => texts(".mdc-text-field-helper-text").filter(Boolean);
 const value = "prize.PercentageDiscount";
 
@@ -58,6 +57,6 @@ test("a discount that is there can be changed or removed", async () => {
   const { remove, save } = open({ name: "Regular", prize: { tag: "PriceDiscount", contents: moneyFromNumber(5) } });
   expect([input("name").value, input("prize.PriceDiscount").value]).toEqual(["Regular", "5.00"]);
   await submit();
-  find("[data-field-id='ExtraDiscount.delete']").click();
+  pressId("ExtraDiscount.delete");
   expect([save.mock.calls.length, remove.mock.calls.length]).toEqual([1, 1]);
 });

@@ -1,5 +1,5 @@
 import "../till.css";
-import { moneyFromHundredths } from "../../../core/money.ts";
+import { noMoney } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
 import { enumeration, int } from "../../../core/schema.ts";
 import type { TypeOf } from "../../../core/schema.ts";
@@ -61,7 +61,7 @@ function newDiscountForm({ current }: ExtraDiscountEnv) {
         ]),
       },
       PercentageDiscount: { initial: 0, validations: [notNegative, validateAtMost(validDyn(100), int)] },
-      PriceDiscount: { initial: moneyFromHundredths(0), validations: [notNegative] },
+      PriceDiscount: { initial: noMoney, validations: [notNegative] },
     },
   });
   if (current) merge(current, form);

@@ -9,7 +9,7 @@ import { combine, constDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { selectChoices, selectOption } from "../../../form/fieldOperations.ts";
-import { mdcRadioList } from "../../../form/mdcRadio.ts";
+import { mdcRadioListDialog } from "../../../form/mdcRadio.ts";
 import { formatMoney } from "../../../i18n/currency.ts";
 import type { Currency } from "../../../i18n/currency.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
@@ -27,6 +27,7 @@ import {
   listItemText,
   mdcListDiv,
   paragraph,
+  listColMain,
 } from "../../../ui/elements.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
 import { icon } from "../../../ui/icon.ts";
@@ -64,11 +65,10 @@ function freeProductChoiceDialog(setInput: SetInput, item: CartPromotionalItem, 
   formDialog({ title: inLocale(name), submit, close, testId: "Cart" }, () => {
     if (inLocale(description) !== "") paragraph([withClass("u-mt0")], () => text(inLocale(description)));
     if (inputOptions.tag !== "FreeProductChoice") return;
-    mdcRadioList({
+    mdcRadioListDialog({
       field: selectChoices(choice, textSchema, constDyn(inputOptions.choices.map((one) => selectOption(one, one)))),
       groupName: "free-products",
       testId: "PromotionalItemInputDialog.FreeProductInputOptions",
-      props: [withClass("dialog-options list-auto-height list-auto-height--slim")],
     });
   });
 }
@@ -136,7 +136,7 @@ function extraDiscountLine({ cart, currency, editExtraDiscount }: CartPanelEnv):
   const edit = actionLink(() => editExtraDiscount(cart.read().extraDiscount));
   listItemLink(edit, [dataFieldId("NewOrder.extraDiscount"), pressable], () =>
     dynWidgetWithUniq(sameDiscount, cart.map(cartExtraDiscount), (discount) => {
-      listCol([mainCol], () => {
+      listColMain(() => {
         listItemText(() => text(discount?.name ?? translateText("views.newOrder.cart.extraDiscount")));
         if (discount) listItemSecondaryText(() => text(prizeText(currency, discount.prize)));
       });

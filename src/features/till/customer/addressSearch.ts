@@ -9,8 +9,7 @@ import { addressDisplayLines } from "../../../model/orders/orderTexts.ts";
 import type { DeliveryAddress } from "../../../model/places.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { autofocus } from "../../../ui/attributes.ts";
-import { dialogButton } from "../../../ui/buttons.ts";
-import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeDialog } from "../../../ui/dialog.ts";
+import { dialogClose, dialogContent, dialogSurface, dialogTitle, makeDialog } from "../../../ui/dialog.ts";
 import { lineBreak, listItemText, mdcListDiv } from "../../../ui/elements.ts";
 import { listItemButton } from "../../../ui/listItems.ts";
 import type { AddressSearchEnv } from "../newOrder/newOrderEnv.ts";
@@ -63,11 +62,7 @@ export function deliveryAddressSearch({
           else addressRows(contents.value, answer);
         }),
       );
-      dialogActions(() =>
-        dialogButton(withFieldId("DeliveryAddressSearch.close", close), [withClass("mdc-dialog__button")], () =>
-          text(translateText("generic.cancel")),
-        ),
-      );
+      dialogClose(withFieldId("DeliveryAddressSearch.close", close), translateText("generic.cancel"));
     });
   });
   return () => {

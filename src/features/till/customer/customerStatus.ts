@@ -6,7 +6,7 @@ import { queryValidated } from "../../../form/form.ts";
 import type { CustomerStatus } from "../newOrder/newOrderEnv.ts";
 import type { CustomerFields } from "./customerFields.ts";
 
-export interface FieldState {
+interface FieldState {
   readonly isTouched: boolean;
   readonly isValid: boolean;
 }

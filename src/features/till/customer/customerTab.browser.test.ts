@@ -4,15 +4,13 @@ import { constDyn } from "../../../fennic/dynamic.ts";
 import { setFieldValue } from "../../../form/field.ts";
 import { RestaurantId } from "../../../model/ids.ts";
 import type { DeliveryAddress } from "../../../model/places.ts";
-import { build, dialogOpened, find, texts } from "../../../ui/testPage.fixture.ts";
+import { build, byId, dialogOpened, find, lines, pressId, texts } from "../../../ui/testPage.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { deliveryAddressSearch } from "./addressSearch.ts";
 import { addressIn, openForm } from "./customerForm.fixture.ts";
 import { newOrderCustomerTab } from "./customerTab.ts";
 
-const byId = (id: string): HTMLElement => find(`[data-field-id="${id}"]`);
-const terms = (): readonly string[] =>
-  texts(".delivery-zone, .alert").map((shown) => shown.replaceAll(/[\s\ue000-\uf8ff]+/g, " ").trim());
+const terms = (): readonly string[] => lines(".delivery-zone, .alert");
 
 const open = () =>
   build(() => {
@@ -45,7 +43,7 @@ test("what is known of an address stays in its place until more is known of the 
 test("whoever wants another price can type it at once", async () => {
   const { form } = open();
   form.takeAddress(addressIn("Near"));
-  await vi.waitFor(() => byId("NewOrder.changeDeliveryPrice").click());
+  await vi.waitFor(() => pressId("NewOrder.changeDeliveryPrice"));
   const input = find("[data-field-id='NewOrder.overrideDeliveryPrice'] input");
   await vi.waitFor(() => expect(document.activeElement).toBe(input));
 
@@ -81,7 +79,7 @@ test("an address that food was brought to before is one touch away", async () =>
     search();
     await dialogOpened();
     expect(content()).toBe(message);
-    byId("DeliveryAddressSearch.close").click();
+    pressId("DeliveryAddressSearch.close");
     await closed();
   }
   search();

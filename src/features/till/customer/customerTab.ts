@@ -50,7 +50,15 @@ import { withFieldId } from "../../../ui/action.ts";
 import { autofocus, dataTestId, disabledWhen } from "../../../ui/attributes.ts";
 import { mdcTextButton } from "../../../ui/buttons.ts";
 import { distanceMapButton } from "../../../ui/distanceMapButton.ts";
-import { listCol, listItemText, mdcListDiv, plainSpan, section, sectionHeader } from "../../../ui/elements.ts";
+import {
+  listCol,
+  listItemText,
+  mdcListDiv,
+  plainSpan,
+  section,
+  sectionHeader,
+  listColMain,
+} from "../../../ui/elements.ts";
 import { icon, iconWith } from "../../../ui/icon.ts";
 import { iconChevronRight, iconLocationOn } from "../../../ui/icons.ts";
 import { listItemButton } from "../../../ui/listItems.ts";
@@ -127,7 +135,7 @@ function tablePart(form: Form): void {
         whenDyn(isSelectable, () =>
           mdcListDiv([withClass("list-bordered u-full-width")], () =>
             listItemButton(withFieldId("NewOrder.selectServingPoint", changeDineInLocation), () => {
-              listCol([withClass("list__col--main")], () =>
+              listColMain(() =>
                 dynWidgetWith(place, (at) => {
                   if (at?.tag !== "ServingLocation") return text(translateText("views.newOrder.selectServingPoint"));
                   listItemText(() => text(at.areaName));

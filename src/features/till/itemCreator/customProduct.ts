@@ -1,4 +1,4 @@
-import { Money, moneyFromHundredths } from "../../../core/money.ts";
+import { Money, noMoney } from "../../../core/money.ts";
 import { optional } from "../../../core/schema.ts";
 import { attr } from "../../../fennic/dom/props.ts";
 import type { Prop } from "../../../fennic/dom/builder.ts";
@@ -28,7 +28,7 @@ const customProductForm = recordForm({
   vatRate: formField<VatRate | undefined>(),
 });
 
-export interface CustomProductSettings {
+interface CustomProductSettings {
   readonly initial: CustomProductKey;
   readonly fiscalizationEnabled: boolean;
   readonly showErrors: Dynamic<boolean>;
@@ -43,7 +43,7 @@ export function customProductEditor(settings: CustomProductSettings): Dynamic<Cu
   const { fiscalizationEnabled, initial, isNew, showErrors } = settings;
   const form = makeForm(["CustomProduct"], customProductForm, {
     name: { initial: initial.name, validations: [requireNonEmptyText] },
-    price: { initial: initial.price, validations: [validateAtLeast(validDyn(moneyFromHundredths(0)), Money)] },
+    price: { initial: initial.price, validations: [validateAtLeast(validDyn(noMoney), Money)] },
     vatRate: {
       initial: fiscalizationEnabled ? initial.vatRate : undefined,
       options: validDyn(optionalSelectOptions("N/A", vatRateOptions)),

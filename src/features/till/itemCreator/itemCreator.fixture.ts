@@ -5,7 +5,7 @@ import { constDyn } from "../../../fennic/dynamic.ts";
 import type { ProductKey } from "../../../model/menu/cartKeys.ts";
 import { contentWrapper } from "../../../ui/elements.ts";
 import { emptyGlobalInfo } from "../../../ui/globalInfo.ts";
-import { build, texts } from "../../../ui/testPage.fixture.ts";
+import { build } from "../../../ui/testPage.fixture.ts";
 import { usualMenu } from "../../cart/cart.fixture.ts";
 import { menuEnvAt } from "../../cart/menuEnv.ts";
 import type { ItemCreatorSettings, OrderedItem } from "../newOrder/newOrderEnv.ts";
@@ -49,7 +49,3 @@ export function openCreator(
   build(() => contentWrapper(() => itemCreatorScreen(all, { product: { key, note }, quantity })));
   return saved;
 }
-
-/** Each element's text in one line, without icons. */
-export const lines = (selector: string): readonly string[] =>
-  texts(selector).map((shown) => shown.replaceAll(/[\s\ue000-\uf8ff]+/g, " ").trim());

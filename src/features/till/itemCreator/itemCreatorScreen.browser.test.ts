@@ -8,13 +8,12 @@ import { newRef } from "../../../fennic/ref.ts";
 import type { ProductKey } from "../../../model/menu/cartKeys.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import type { Modifier } from "../../../model/menu/modifier.ts";
-import { dialogOpened, drawn, find } from "../../../ui/testPage.fixture.ts";
+import { byId, dialogOpened, drawn, find, lines, pressId } from "../../../ui/testPage.fixture.ts";
 import { usualMenu } from "../../cart/cart.fixture.ts";
 import { defaultComboKey } from "../../cart/defaultKeys.ts";
 import type { OrderedItem } from "../newOrder/newOrderEnv.ts";
-import { dish, envFor, lines, openCreator } from "./itemCreator.fixture.ts";
+import { dish, envFor, openCreator } from "./itemCreator.fixture.ts";
 
-const byId = (id: string): HTMLElement => find(`[data-field-id="${id}"]`);
 const add = (): HTMLElement => byId("Order.addProduct");
 const total = (): string => find(".item-total").innerText;
 const type = (selector: string, value: string): void => {
@@ -54,7 +53,7 @@ test("a dish is composed by touch, its sum in sight, and saved with quantity and
   ham.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));
   buttonNamed("Salami", ".mdc-dialog").click();
   expect(ham.isConnected).toBe(true);
-  byId("EditModifierDialog.submit").click();
+  pressId("EditModifierDialog.submit");
   await vi.waitFor(() => expect(document.querySelector(".mdc-dialog")).toBeNull());
   expect(lines(".select-multiple .chip")).toEqual([
     "Garlic dip (+3,00 zł) x1 cancel",
@@ -145,7 +144,7 @@ test("where one of a group is chosen, it replaces all that was", () => {
 
 test("a pizza can have two halves", () => {
   const saved = openCreator(dish({ dish: [pizzas.margherita] }));
-  byId("Creator.split").click();
+  pressId("Creator.split");
   expect([lines("h4.form__heading"), document.querySelector("[data-field-id='Creator.split']")]).toEqual([
     ["Half 1 Remove", "Half 2 Remove"],
     null,
@@ -154,7 +153,7 @@ test("a pizza can have two halves", () => {
   select.selectedIndex = [...select.options].findIndex((option) => option.text === "Salami");
   select.dispatchEvent(new Event("change", { bubbles: true }));
   expect(total()).toBe("31,50 zł");
-  byId("ProductCreator.deleteItem").click();
+  pressId("ProductCreator.deleteItem");
   expect([lines("h4.form__heading"), total()]).toEqual([[], "34,00 zł"]);
   add().click();
   expect(saved[0]![0]!.product.key).toEqual(dish({ dish: [pizzas.salami] }));

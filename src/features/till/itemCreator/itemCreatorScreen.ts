@@ -27,7 +27,7 @@ import type { Catalogue } from "../../../model/menu/catalogue.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { autofocus, dataFieldId, dataTestId, disabledWhen } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton } from "../../../ui/buttons.ts";
-import { container, mainContent, plainSpan, section } from "../../../ui/elements.ts";
+import { plainSpan, section, pageColumn } from "../../../ui/elements.ts";
 import { alwaysTrue, fixedFooter } from "../../../ui/fixedFooter.ts";
 import { iconSaveAlt } from "../../../ui/icons.ts";
 import { defaultToolbar } from "../../../ui/pageLayout.ts";
@@ -153,13 +153,11 @@ export function itemCreatorScreen(settings: ItemCreatorSettings, { product, quan
     navigationButtonClicked: cancel,
   });
   const own = [withClass("till-form"), dataTestId("itemCreatorForm"), attr("novalidate", ""), onSubmitPrevent(save)];
-  const { key, recommended } = mainContent([withClass("background")], () =>
-    container([withClass("container--limited")], () =>
-      formElement([...own, (element) => void (form = element)], () => {
-        hiddenSubmitButton();
-        return fields();
-      }),
-    ),
+  const { key, recommended } = pageColumn(() =>
+    formElement([...own, (element) => void (form = element)], () => {
+      hiddenSubmitButton();
+      return fields();
+    }),
   );
   const total = combine(
     menuEnv,

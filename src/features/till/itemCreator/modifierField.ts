@@ -81,7 +81,7 @@ function modifierItemChip({ group, item, look, toggle }: ChipOptions): void {
 
 // The dialogs behind a group
 
-export interface ModifierDialogs {
+interface ModifierDialogs {
   readonly onSomeModifiersAvailable: (group: ModifierGroup) => void;
   readonly onNoModifiersAvailable: (group: ModifierGroup) => void;
 }

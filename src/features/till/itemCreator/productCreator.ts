@@ -21,7 +21,7 @@ import type { MenuEnv } from "../../cart/menuEnv.ts";
 import { modifierDialogs, multiSelectField } from "./modifierField.ts";
 import type { ItemLook } from "./modifierField.ts";
 
-export interface ProductCreatorSettings extends ItemLook {
+interface ProductCreatorSettings extends ItemLook {
   readonly catalogue: Catalogue;
   readonly initial: CartProductKey;
   readonly menuEnv: MenuEnv;

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { entities } from "../../../../sim/menuParts.ts";
 import { dishes, pizzas, sizes } from "../../../../sim/sampleIds.ts";
-import { find } from "../../../ui/testPage.fixture.ts";
+import { find, lines, pressId } from "../../../ui/testPage.fixture.ts";
 import { usualMenu } from "../../cart/cart.fixture.ts";
-import { dish, lines, openCreator } from "./itemCreator.fixture.ts";
+import { dish, openCreator } from "./itemCreator.fixture.ts";
 
 const tile = (name: string): HTMLElement => find(`.tilesgrid__tile[title="${name}"]`);
 const tiles = (): readonly string[] => lines(".tilesgrid__tile");
@@ -22,7 +22,7 @@ test("what goes with a dish is added by touch, and saved behind it", () => {
   expect(tile("Cola 0,5 l").querySelector("input")).toBeNull();
   expect(document.activeElement).toBe(tile("Cola 0,5 l"));
   expect(find(".item-total").innerText).toBe("71,00 zł");
-  find("[data-field-id='Order.addProduct']").click();
+  pressId("Order.addProduct");
   expect(saved[0]!.map(({ quantity }) => quantity)).toEqual([1, 0, 0, 2]);
   expect(saved[0]![3]!.product.key).toMatchObject({ contents: { parts: [{ productId: dishes.tiramisu }] } });
 });

@@ -23,7 +23,7 @@ import type { OrderedItem } from "../newOrder/newOrderEnv.ts";
 import { newQuantity, quantityStepper } from "./quantityStepper.ts";
 
 type OfRequest = "menu" | "menuEnv" | "menuOrderOrigin" | "random" | "weights";
-export interface CrossSellingEnv extends Pick<CrossSellingRequest, OfRequest> {
+interface CrossSellingEnv extends Pick<CrossSellingRequest, OfRequest> {
   readonly automaticCrossSellingEnabled: boolean;
   readonly manualCrossSellingEnabled: boolean;
   readonly currency: Currency;

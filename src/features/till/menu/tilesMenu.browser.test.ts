@@ -5,12 +5,12 @@ import { customers } from "../../../../sim/customers.ts";
 import { dishLine } from "../../../../sim/orderLines.ts";
 import type { Wish } from "../../../../sim/orderLines.ts";
 import { bases, dishes, drinks, ingredients, noodles, pizzas, sizes } from "../../../../sim/sampleIds.ts";
-import { moneyFromHundredths } from "../../../core/money.ts";
+import { noMoney } from "../../../core/money.ts";
 import { el } from "../../../fennic/dom/builder.ts";
 import { attr } from "../../../fennic/dom/props.ts";
 import type { ItemAttributes } from "../../../model/orders/itemAttributes.ts";
 import type { OrderSummary } from "../../../model/orders/phoneCall.ts";
-import { build, drawn, find, texts, wait } from "../../../ui/testPage.fixture.ts";
+import { build, byId, drawn, find, texts, wait } from "../../../ui/testPage.fixture.ts";
 import { cartItemDetailsDescription, cartItemDetailsName } from "../../cart/itemTexts.ts";
 import { orderedFrom, usualMenu } from "../../cart/cart.fixture.ts";
 import { menuLayoutSwitch, menuProductsOrderSwitch } from "./menuSettings.ts";
@@ -39,7 +39,7 @@ function open(caller: Parameters<typeof openTiles>[0] = {}, behind = (): void =>
 const sectionNames = (): readonly string[] => texts(".tilesmenu__sections .tilesgrid__tile");
 const section = (name: string): HTMLElement => find(`.tilesmenu__sections [title="${name}"]`);
 const names = (): readonly string[] => texts(".tilesmenu__products .tilesgrid__tile-label");
-const tile = (id: string): HTMLElement => find(`[data-field-id="NewOrder.menu.products.${id}"]`);
+const tile = (id: string): HTMLElement => byId(`NewOrder.menu.products.${id}`);
 
 test("one tap puts a dish into the cart, unless it leaves something to choose", () => {
   const { events, lines, opened, selectedSection } = open();
@@ -208,7 +208,7 @@ test("the last order tells where it went, and is left out when the menu has lost
     selectedSection.write({ tag: "ShowRecentlyOrdered", ...caller(fields) });
   const delivery = {
     deliveryAddress: customers[0]!.address,
-    deliveryCost: moneyFromHundredths(0),
+    deliveryCost: noMoney,
     deliveryCostForRestaurant: undefined,
     deliveryZoneName: undefined,
   };

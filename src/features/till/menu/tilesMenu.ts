@@ -1,5 +1,5 @@
 import "../till.css";
-import { moneyFromHundredths } from "../../../core/money.ts";
+import { noMoney } from "../../../core/money.ts";
 import { equal, optional } from "../../../core/schema.ts";
 import { el, text } from "../../../fennic/dom/builder.ts";
 import type { Prop } from "../../../fennic/dom/builder.ts";
@@ -73,7 +73,7 @@ function sectionTiles(env: TilesMenuEnv): void {
         tag: "Action",
         run() {
           logAnalytics("new_order_other_product");
-          const contents = { name: other, price: moneyFromHundredths(0), vatRate: "VatB" } as const;
+          const contents = { name: other, price: noMoney, vatRate: "VatB" } as const;
           editNewItem({ tag: "CustomProduct", contents });
         },
       },

@@ -33,7 +33,7 @@ interface Panes {
   readonly cart: () => void;
   readonly customer: () => void;
 }
-export interface MainLayoutOptions {
+interface MainLayoutOptions {
   readonly env: NewOrderEnv;
   readonly state: NewOrderState;
   readonly submission: Submission;

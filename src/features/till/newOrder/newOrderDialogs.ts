@@ -19,7 +19,7 @@ import {
   formDialogSurface,
   makeSimpleDialog,
 } from "../../../ui/dialog.ts";
-import { listCol, listItem, listItemText, mdcList, paragraph } from "../../../ui/elements.ts";
+import { listCol, listItem, listItemText, mdcList, paragraph, listColMain } from "../../../ui/elements.ts";
 import type { CartLine } from "../../cart/cart.ts";
 import { cartItemDetailsName } from "../../cart/itemTexts.ts";
 import { diagnosticIcon, errorsOnly, hasNoRelevantDiagnostic, relevantDiagnostics } from "../diagnostics.ts";
@@ -27,7 +27,6 @@ import type { Diagnostics } from "../diagnostics.ts";
 
 // Each is made with the screen; the returned function opens it.
 
-const inDialog = withClass("mdc-dialog__button");
 const raised = withClass("mdc-button--raised");
 
 interface DiagnosticsSteps {
@@ -55,7 +54,7 @@ export const diagnosticsDialog = (
             for (const { severity, summaryMessage } of relevantDiagnostics(all)) {
               listItem(() => {
                 listCol(() => diagnosticIcon(severity));
-                listCol([withClass("list__col--main")], () => listItemText(() => text(summaryMessage)));
+                listColMain(() => listItemText(() => text(summaryMessage)));
               });
             }
           }),
@@ -66,9 +65,9 @@ export const diagnosticsDialog = (
           close();
           goBack();
         });
-        dialogButton(closeAction, [inDialog, tabIndex(2)], () => text(translateText("generic.close")));
+        dialogButton(closeAction, [tabIndex(2)], () => text(translateText("generic.close")));
         const isDisabled = disabledWhen(canGoOn.map((can) => !can));
-        const props = [inDialog, raised, tabIndex(1), isDisabled];
+        const props = [withClass("mdc-dialog__button"), raised, tabIndex(1), isDisabled];
         submitButton("DiagnosticsDialog", props, () => text(translateText("generic.next")));
       });
     });
@@ -80,12 +79,12 @@ export const clearOrderConfirmationDialog = (clear: () => void): (() => void) =>
       dialogContent(() => text(translateText("views.newOrder.discardConfirmation")));
       dialogActions(() => {
         const closeAction = withFieldId("ClearOrderConfirmation.close", close);
-        dialogButton(closeAction, [inDialog], () => text(translateText("generic.cancel")));
+        dialogButton(closeAction, [], () => text(translateText("generic.cancel")));
         const confirm = withFieldId("ClearOrderConfirmation.confirmClear", () => {
           close();
           clear();
         });
-        dialogButton(confirm, [inDialog, raised], () => text(translateText("views.newOrder.discard")));
+        dialogButton(confirm, [raised], () => text(translateText("views.newOrder.discard")));
       });
     }),
   );
@@ -121,12 +120,12 @@ export function unavailableItemsDialog({ remove, undo }: UnavailableItems): (lin
         });
       });
       dialogActions(() => {
-        dialogButton(withFieldId(idOf("undo"), answer(undo)), [inDialog], () => text(translateText("generic.undo")));
+        dialogButton(withFieldId(idOf("undo"), answer(undo)), [], () => text(translateText("generic.undo")));
         const change = withFieldId(
           idOf("change"),
           answer(() => remove(lines)),
         );
-        dialogButton(change, [inDialog, raised], () => text(translateText("generic.change")));
+        dialogButton(change, [raised], () => text(translateText("generic.change")));
       });
     });
   });

@@ -47,9 +47,7 @@ import type { PlacementEnv } from "./placement.ts";
 // What the order screen is built from, and what each of its panes gets. A pane reads what is dynamic, copies nothing, and
 // changes things through the functions and refs that it is given.
 
-export type OrderEditMode =
-  | { readonly tag: "CreatingOrder" }
-  | { readonly tag: "EditingOrder"; readonly contents: OrderId };
+type OrderEditMode = { readonly tag: "CreatingOrder" } | { readonly tag: "EditingOrder"; readonly contents: OrderId };
 
 type OfSession =
   | "backButtonClicked"

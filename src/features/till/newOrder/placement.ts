@@ -174,7 +174,7 @@ export function followOwedPlacements(env: PlacementEnv & Pick<Session, "userStor
 
 // The call
 
-export type PlacementFailure = JsonRpcCallError | { readonly tag: "OrderRefused" };
+type PlacementFailure = JsonRpcCallError | { readonly tag: "OrderRefused" };
 /** The backend has answered that there is no order; after any other failure there may be one. */
 export const isCertain = ({ tag }: PlacementFailure): boolean => tag === "OrderRefused" || tag === "RPCError";
 

@@ -1,4 +1,4 @@
-import { add, moneyFromHundredths } from "../../../core/money.ts";
+import { add, noMoney } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
 import { combine } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
@@ -6,8 +6,6 @@ import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
 import { cartTotal } from "../../cart/cart.ts";
 import type { Cart } from "../../cart/cart.ts";
 import type { CustomerForm, DeliveryPriceParameters } from "./newOrderEnv.ts";
-
-const nothing = moneyFromHundredths(0);
 
 function priceParameters(result: CustomerForm["result"] extends Dynamic<infer R> ? R : never) {
   if (!result.ok || result.value.fulfillmentMethod.tag !== "Delivery") return undefined;
@@ -19,7 +17,7 @@ function priceParameters(result: CustomerForm["result"] extends Dynamic<infer R>
 function deliveryPriceFor(parameters: DeliveryPriceParameters | undefined, total: Money): Money | undefined {
   if (!parameters) return undefined;
   const { deliveryCost, freeDeliveryThreshold } = parameters;
-  return freeDeliveryThreshold !== undefined && total >= freeDeliveryThreshold ? nothing : deliveryCost;
+  return freeDeliveryThreshold !== undefined && total >= freeDeliveryThreshold ? noMoney : deliveryCost;
 }
 
 export interface Totals {
@@ -36,9 +34,9 @@ export function orderTotals(
   const total = cart.map(cartTotal);
   const deliveryPrice = combine(result, total, (form, sum) => deliveryPriceFor(priceParameters(form), sum));
   const packagingContainersCost = combine(cart, method, (held, chosen) =>
-    chosen === "DineIn" ? nothing : held.packagingContainersCost,
+    chosen === "DineIn" ? noMoney : held.packagingContainersCost,
   );
-  const grandTotal = combine(total, deliveryPrice, packagingContainersCost, (dishes, delivery = nothing, boxes) =>
+  const grandTotal = combine(total, deliveryPrice, packagingContainersCost, (dishes, delivery = noMoney, boxes) =>
     add(add(dishes, delivery), boxes),
   );
   return { deliveryPrice, packagingContainersCost, grandTotal };

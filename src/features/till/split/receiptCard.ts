@@ -1,4 +1,4 @@
-import { additiveSum, moneyFromHundredths, scale } from "../../../core/money.ts";
+import { additiveSum, scale, noMoney } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
 import { dynText, el, text } from "../../../fennic/dom/builder.ts";
 import { dynListWithIndex } from "../../../fennic/dom/dynList.ts";
@@ -25,6 +25,7 @@ import {
   mdcListDiv,
   plainDiv,
   plainSpan,
+  listColMain,
 } from "../../../ui/elements.ts";
 import { iconDelete, iconDriveFileMove } from "../../../ui/icons.ts";
 import { expandButton } from "../../../ui/rowButtons.ts";
@@ -55,12 +56,11 @@ interface Dish {
   readonly name: string;
   readonly unitPrice: Money;
 }
-const nothing = moneyFromHundredths(0);
 /** A dish that has left the menu can still be moved. */
 function dishOf(context: CartContext | undefined, { productItem }: SplitItem): Dish {
   const line = context && resolveLines(context, [productItem])[0];
-  if (!line) return { name: "", unitPrice: nothing };
-  return { name: cartItemDetailsName(context.menuEnv.locale, line.details), unitPrice: line.unitPrice ?? nothing };
+  if (!line) return { name: "", unitPrice: noMoney };
+  return { name: cartItemDetailsName(context.menuEnv.locale, line.details), unitPrice: line.unitPrice ?? noMoney };
 }
 
 interface SplitLine {
@@ -78,7 +78,7 @@ function splitLine(currency: Currency, line: SplitLine, button = (): void => {})
   const isMarked = dynClassWhen(chosen.dynamic, "split-line--chosen");
   listItemLabel([withClass("split-line"), withClass(classes), isMarked, dataFieldId(fieldId)], () => {
     listColCheckbox(() => mdcCheckbox({ ...box, field: checkboxInput(chosen) }));
-    listCol([withClass("list__col--main")], () => listItemText(() => dynText(dish.map(({ name }) => name))));
+    listColMain(() => listItemText(() => dynText(dish.map(({ name }) => name))));
     listCol([withClass("split-line__quantity")], () =>
       dynText(quantity.map((count) => translateWith("order.item.quantity", { count: String(count) }))),
     );

@@ -10,7 +10,7 @@ import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems
 import { OrderId, RestaurantId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
-import { buildPage, find, texts } from "../../../ui/testPage.fixture.ts";
+import { buildPage, byId, lines, pressId } from "../../../ui/testPage.fixture.ts";
 import { usualMenu } from "../../cart/cart.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { ordered } from "./split.fixture.ts";
@@ -64,14 +64,12 @@ function open(draft: OrderDraft | undefined, answer: (request: SplitDineInOrderR
   );
   return { done, held, requests };
 }
-const byId = (id: string): HTMLElement => find(`[data-field-id="${id}"]`);
-const cards = (): readonly string[] =>
-  texts(".split-receipt").map((shown) => shown.replaceAll(/[\s\ue000-\uf8ff]+/g, " ").trim());
+const cards = (): readonly string[] => lines(".split-receipt");
 const splitButton = (): HTMLElement => byId("Order.splitOrder");
 const split = (): void => splitButton().click();
 async function moveTea(): Promise<void> {
-  await vi.waitFor(() => byId("SourceOrder.1").click());
-  byId("Move.DestinationOrder.0").click();
+  await vi.waitFor(() => pressId("SourceOrder.1"));
+  pressId("Move.DestinationOrder.0");
 }
 
 test("the bill is divided by touch, down to single pieces, and the parts add up to the whole", async () => {
@@ -84,21 +82,21 @@ test("the bill is divided by touch, down to single pieces, and the parts add up 
   );
   byId("SourceOrder.0").querySelector("button")!.click();
   expect(byId("SourceOrder.0").querySelector("input")!.checked).toBe(false);
-  byId("SourceOrder.0.1").click();
+  pressId("SourceOrder.0.1");
   expect(byId("SourceOrder.0").querySelector("input")).toMatchObject({ checked: true, indeterminate: true });
-  byId("SourceOrder.0").click();
+  pressId("SourceOrder.0");
   expect(document.querySelectorAll(".split-line--chosen")).toHaveLength(0);
-  byId("SourceOrder.0.1").click();
-  byId("Move.DestinationOrder.0").click();
-  byId("Order.addSubOrder").click();
-  byId("SourceOrder.1").click();
-  byId("Move.DestinationOrder.1").click();
+  pressId("SourceOrder.0.1");
+  pressId("Move.DestinationOrder.0");
+  pressId("Order.addSubOrder");
+  pressId("SourceOrder.1");
+  pressId("Move.DestinationOrder.1");
   expect(cards()).toEqual([
     "Receipt Soup 2 pcs. 8,00 zł Total 8,00 zł",
     "Receipt Tea 2 pcs. 6,00 zł Total 6,00 zł",
     "Receipt Soup 1 pcs. 4,00 zł Total 4,00 zł",
   ]);
-  byId("Order.addSubOrder").click();
+  pressId("Order.addSubOrder");
   split();
   expect(splitButton()).toHaveProperty("disabled", true);
   await vi.waitFor(() => expect(done).toEqual(["left for 7"]));
@@ -146,8 +144,8 @@ test("a receipt without dishes, on either side, or a refusal leaves everything a
   await told("Tips are not allowed, Invalid email address");
   await told("Unknown error");
   await told("Offline");
-  byId("SourceOrder.0").click();
-  byId("Move.DestinationOrder.0").click();
+  pressId("SourceOrder.0");
+  pressId("Move.DestinationOrder.0");
   await told("Source order cannot be empty");
   expect(cards()).toEqual(["Receipt Total 0,00 zł", "Receipt Tea 1 pcs. 3,00 zł Soup 1 pcs. 4,00 zł Total 7,00 zł"]);
 });
@@ -182,6 +180,6 @@ test("without what the till has kept, the order can only be left", async () => {
   await vi.waitFor(() => expect(cards()).toHaveLength(2));
   split();
   expect(splitButton()).toHaveProperty("disabled", true);
-  byId("Order.splitCancel").click();
+  pressId("Order.splitCancel");
   expect([done, requests]).toEqual([["cancelled"], []]);
 });

@@ -37,10 +37,7 @@ import type { SplitReceipts } from "./receipts.ts";
 import { keptOrder, splitOrder } from "./splitRequest.ts";
 import type { KeptOrder, SplitFailure, SplitOrder } from "./splitRequest.ts";
 
-export interface SplitOrderPageEnv extends Pick<
-  Session,
-  "globalInfo" | "logAnalytics" | "networkError" | "showMessage"
-> {
+interface SplitOrderPageEnv extends Pick<Session, "globalInfo" | "logAnalytics" | "networkError" | "showMessage"> {
   readonly backend: Pick<Backend, "getOrderDetails"> & SplitOrder["backend"];
   readonly menuStore: Pick<MenuStore, "menusFull">;
   readonly orderCompoundId: OrderCompoundId;

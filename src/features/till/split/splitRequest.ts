@@ -40,7 +40,7 @@ const orderSplit = ({ draft, cart }: KeptOrder): OrderSplit => ({
 });
 
 /** The parts that the order is to have, or why it can't be split so. */
-export function splitRequest(
+function splitRequest(
   { orderId, restaurantId }: OrderCompoundId,
   kept: KeptOrder,
   { source, destinations }: SplitReceipts,

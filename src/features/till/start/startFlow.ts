@@ -72,7 +72,7 @@ type OfVisit =
   | "storage"
   | "time"
   | "userName";
-export interface NewOrderInitEnv extends Omit<NewOrderEnv, OfVisit>, Pick<Session, OfSession> {
+interface NewOrderInitEnv extends Omit<NewOrderEnv, OfVisit>, Pick<Session, OfSession> {
   readonly mode: NewOrderInitMode;
   readonly newOrderWithRestaurantId: (id: RestaurantId) => void;
 }

@@ -8,7 +8,7 @@ import { OrderId, RestaurantId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { ServingArea } from "../../../model/orders/servingArea.ts";
 import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
-import { buildPage, dialogOpened, find, texts } from "../../../ui/testPage.fixture.ts";
+import { buildPage, byId, dialogOpened, find, texts } from "../../../ui/testPage.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { area, circle, rectangle } from "./floorPlan.fixture.ts";
 import { servingLocationsPage } from "./floorPlanPage.ts";
@@ -60,7 +60,7 @@ function open({
     setAreas: (shown: readonly ServingArea[]) => servingLocations.write(byRestaurant(shown)),
   };
 }
-const table = (name: string): HTMLElement => find(`[data-field-id="ServingPoint.${name}"]`);
+const table = (name: string): HTMLElement => byId(`ServingPoint.${name}`);
 const tables = (): readonly string[] => texts(".serving-area__serving-point__name");
 const tab = (name: string): HTMLElement =>
   [...document.querySelectorAll<HTMLElement>("[role=tab]")].find(({ innerText }) => innerText === name)!;

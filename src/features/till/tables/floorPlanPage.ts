@@ -49,11 +49,11 @@ import { selectReceiptDialog } from "./receiptDialog.ts";
 import type { TakenTable } from "./receiptDialog.ts";
 import type { ServingLocationsMode } from "./servingLocationsMode.ts";
 
-export interface OrderPlace {
+interface OrderPlace {
   readonly restaurantId: RestaurantId;
   readonly dineInLocation: DineInLocation;
 }
-export interface FloorPlanPageEnv extends Pick<Session, "globalInfo" | "userStorage"> {
+interface FloorPlanPageEnv extends Pick<Session, "globalInfo" | "userStorage"> {
   readonly servingLocationsStore: Pick<ServingLocationsStore, "servingLocations">;
   readonly orderStore: Pick<OrderStore, "currentOrders">;
   readonly mode: ServingLocationsMode;

@@ -1,7 +1,7 @@
 import { domHandler } from "../../../fennic/dom/builder.ts";
 import type { DomEvent, Prop } from "../../../fennic/dom/builder.ts";
 
-export interface Zoom {
+interface Zoom {
   readonly read: () => number;
   readonly write: (factor: number) => void;
 }

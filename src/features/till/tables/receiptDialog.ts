@@ -12,7 +12,7 @@ import { withFieldId } from "../../../ui/action.ts";
 import { disabledWhen } from "../../../ui/attributes.ts";
 import { dialogButton } from "../../../ui/buttons.ts";
 import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeDialog } from "../../../ui/dialog.ts";
-import { listCol, listItemSecondaryText, listItemText, mdcListDiv } from "../../../ui/elements.ts";
+import { listCol, listItemSecondaryText, listItemText, mdcListDiv, listColMain } from "../../../ui/elements.ts";
 import { iconWith } from "../../../ui/icon.ts";
 import { iconReceiptLong } from "../../../ui/icons.ts";
 import { listItemButton } from "../../../ui/listItems.ts";
@@ -29,7 +29,7 @@ const fieldId = (name: string): string => `ServingLocations.Screen.SelectOrderDi
 const itemText = ({ name, quantity }: ItemInfo): string => (quantity > 1 ? `${quantity}x ${name}` : name);
 
 function receipt(order: OrderInfo): void {
-  listCol([withClass("list__col--main")], () => {
+  listColMain(() => {
     listItemText(() => {
       if (order.receiptInfo) {
         iconWith([withClass("md-18 u-va-middle")], iconReceiptLong);
@@ -62,10 +62,9 @@ export const selectReceiptDialog = (viewOrder: (order: OrderInfo) => void): ((ta
           }),
         ),
       );
-      const inDialog = withClass("mdc-dialog__button");
       dialogActions(() => {
-        dialogButton(withFieldId(fieldId("cancel"), close), [inDialog], () => text(translateText("generic.cancel")));
-        dialogButton(withFieldId(fieldId("addNew"), addOrder), [inDialog, disabledWhen(isGone)], () =>
+        dialogButton(withFieldId(fieldId("cancel"), close), [], () => text(translateText("generic.cancel")));
+        dialogButton(withFieldId(fieldId("addNew"), addOrder), [disabledWhen(isGone)], () =>
           text(translateText("views.servingLocations.dialog.addNew")),
         );
       });
