@@ -1,15 +1,21 @@
-import { mkdirSync, readFileSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import type axe from "axe-core";
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { staffInfoOf } from "../sim/world.ts";
-import type { World } from "../sim/world.ts";
+import type { StaffMember, World } from "../sim/world.ts";
+import { dayOf } from "../src/core/day.ts";
 import { errorText } from "../src/core/errorText.ts";
+import { en } from "../src/i18n/tables/en.ts";
+import { pl } from "../src/i18n/tables/pl.ts";
+import { textsOf } from "../src/i18n/texts.ts";
 import { PrinterId, StaffId } from "../src/model/ids.ts";
 import { isAwaitingConfirmation } from "../src/model/orders/orderQuestions.ts";
+import { hasDevelopmentFeature } from "../src/model/staff/permissions.ts";
+import type { StaffInfo } from "../src/model/staff/staffInfo.ts";
 import { everyRoute } from "../src/shell/routes/everyRoute.fixture.ts";
-import type { Route } from "../src/shell/routes/route.ts";
+import type { Route, RouteName } from "../src/shell/routes/route.ts";
 import { toURL } from "../src/shell/routes/routeAddress.ts";
 import { canAccessRoute } from "../src/shell/routes/routeRules.ts";
 import { openTerminal } from "./terminal.ts";
@@ -18,102 +24,230 @@ import type { Terminal } from "./terminal.ts";
 const folder = "node_modules/.cache/screens";
 const axeSource = readFileSync("node_modules/axe-core/axe.min.js", "utf8");
 
+/** By rule and selector. */
+const known = new Set([
+  "heading-order: .s-content.u-base-padding:nth-child(1) > h3", // the help's texts bring their own headings
+]);
+
+/** An order may ring before anybody has touched the page, which the browser then keeps quiet. */
+const untouched = /user (hasn't tapped|didn't interact)/;
+
+// English
+
+const wordsIn = (texts: Iterable<string>): ReadonlySet<string> =>
+  new Set([...texts].flatMap((text) => text.toLowerCase().match(/\p{L}{3,}/gu) ?? []));
+const polishWords = wordsIn(textsOf(pl).values());
+const englishWords = new Set([...wordsIn(textsOf(en).values())].filter((word) => !polishWords.has(word)));
+/** Of services, people and things, and a customer's note that tries to do harm. */
+const ownNames = /Live Orders|Takeaway|Kitchen|Counter|\S+@\S+|<img.*/g;
+/** Developers' own, and the licences as their authors wrote them. */
+const englishScreens: ReadonlySet<RouteName> = new Set<RouteName>(["Sandbox", "Licenses"]);
+
 let terminal: Terminal;
 beforeAll(async () => {
   terminal = await openTerminal("/simulator");
 });
 afterAll(() => terminal.close());
 
-/** Each screen in each form that the rules tell apart, with things of this world. */
+/** These open an order that was made at the till. */
+const tillScreens = new Set(["EditDineInOrder", "EditOrder", "SplitOrder", "EditInvoice", "Change"]);
+
+/** Each screen in each form, with things of this world. */
 function screens(world: World): ReadonlyMap<string, Route> {
-  const { id: orderId } = world.orders
-    .all()
-    .find((order) => isAwaitingConfirmation(order) && order.restaurantId === sampleRestaurantId)!;
+  const orders = world.orders.all();
+  const waiting = orders.find((order) => isAwaitingConfirmation(order) && order.restaurantId === sampleRestaurantId)!;
+  const atTable = orders.find(({ editable, invoiceInfo }) => editable && invoiceInfo)!;
+  const today = dayOf(world.now());
   const things: { readonly [label: string]: unknown } = {
-    orderId,
-    restaurantId: sampleRestaurantId,
-    mRestaurantId: sampleRestaurantId,
     printerId: PrinterId(1),
     driverId: StaffId(5),
     staffId: StaffId(1),
+    from: today,
+    to: today,
+    day: today,
+    deliveryJobs: [world.deliveryJobs.all().at(-1)!.deliveryJob.id],
     "DeliveryJobDetails.id": world.deliveryJobs.all().at(-1)!.deliveryJob.id,
     "TripDetails.id": world.trips.all().at(-1)!.id,
+    printerType: "System",
   };
-  const named = Object.values(everyRoute).map((route) => {
-    const thingOf = (label: string): unknown => things[`${route.tag}.${label}`] ?? things[label];
-    const entries = Object.entries(route).map(([label, value]) => [label, value && (thingOf(label) ?? value)]);
-    const mode = "mode" in route && typeof route.mode === "string" ? ` ${route.mode}` : "";
-    return [route.tag + mode, Object.fromEntries(entries) as Route] as const;
-  });
-  return new Map(named);
+  function filled<T extends { readonly tag: string }>(form: T): T {
+    const { id: orderId, restaurantId } = tillScreens.has(form.tag) ? atTable : waiting;
+    const all: typeof things = { ...things, orderId, restaurantId, mRestaurantId: restaurantId };
+    const thingOf = (label: string): unknown => all[`${form.tag}.${label}`] ?? all[label];
+    const entries = Object.entries(form).map(([label, value]: [string, unknown]) => [
+      label,
+      value && (thingOf(label) ?? (label === "mode" && typeof value === "object" ? filled(value as T) : value)),
+    ]);
+    return Object.fromEntries(entries) as T;
+  }
+  const named = new Map<string, Route>();
+  for (const route of Object.values(everyRoute)) {
+    const mode = "mode" in route ? ` ${typeof route.mode === "string" ? route.mode : route.mode.tag}` : "";
+    const name = route.tag + mode;
+    const number = [...named.keys()].filter((other) => other.split(", ")[0] === name).length;
+    named.set(number === 0 ? name : `${name}, ${number + 1}`, filled(route));
+  }
+  return named;
 }
 
-/** Goes to the screen, waits until nothing is being loaded, and says what is wrong with it. */
-async function examine(page: Page, route: Route): Promise<readonly string[]> {
-  await page.evaluate(
-    async (hash) => {
-      if (window.location.hash === hash) return; // where this person has started
-      const changed = new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
-      window.location.hash = hash;
-      await changed;
-    },
-    `#${toURL(route)}`,
+/** Whether the person may open the screen, and has what it shows. */
+function leadsTo(staff: StaffInfo, route: Route): boolean {
+  const shown = "mode" in route && typeof route.mode === "object" ? route.mode : route;
+  const isTheirs = !("orderId" in shown) || staff.restaurants.some(({ id }) => id === shown.restaurantId);
+  const hasPrinter = !("printerId" in route && route.printerId) || hasDevelopmentFeature(staff, "PrinterManagement");
+  return isTheirs && hasPrinter && canAccessRoute(staff, route);
+}
+
+/**
+ * Runs in the page: the texts of which a part can't be seen, or that reach out of their button. A list may shorten what
+ * somebody finds whole behind it.
+ */
+function cutTexts(): readonly string[] {
+  const cut: string[] = [];
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  const range = document.createRange();
+  while (texts.nextNode()) {
+    const node = texts.currentNode as Text;
+    const shown = node.data.trim();
+    const parent = node.parentElement!;
+    if (shown === "" || parent.closest("[aria-hidden=true], script, style")) continue;
+    if (!parent.checkVisibility({ visibilityProperty: true, opacityProperty: true })) continue;
+    range.selectNodeContents(node);
+    const text = range.getBoundingClientRect();
+    for (let around: Element | null = parent; around && around !== document.body; around = around.parentElement) {
+      const { overflowX, overflowY, position, textOverflow, webkitLineClamp, clipPath } = getComputedStyle(around);
+      if (/auto|scroll/.test(overflowX + overflowY) || (webkitLineClamp !== "none" && around.tagName !== "H1")) break;
+      const box = around.getBoundingClientRect();
+      if (box.width < 2 || clipPath !== "none") break; // for screen readers
+      const isButton = around.matches("button, .mdc-button");
+      const mayShorten = textOverflow === "ellipsis" && !around.closest("button, .mdc-button, h1");
+      const isWider = text.left < box.left - 1 || text.right > box.right + 1;
+      const isHigher = text.top < box.top - 4 || text.bottom > box.bottom + 4;
+      if (
+        (isWider && !mayShorten && (isButton || overflowX !== "visible")) ||
+        (isHigher && (isButton || overflowY !== "visible"))
+      ) {
+        cut.push(`cut off: ${shown}`);
+        break;
+      }
+      if (mayShorten || position === "fixed") break;
+    }
+  }
+  return cut;
+}
+
+/** Runs in the page. */
+function dismissNotices(): void {
+  const buttons = document.querySelectorAll<HTMLElement>(
+    "[data-field-id$='.dismiss'], [data-field-id$='.handleLater']",
   );
-  await page.locator(".content-wrapper > *").first().waitFor();
-  await page.locator(".loading-progress").waitFor({ state: "detached" });
-  const found = await page.evaluate(async () => {
-    const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
-    for (let i = 0; i < 2; i++) await frame(); // what depends on sizes follows the first drawing
-    const { axe: tool } = globalThis as unknown as { readonly axe: typeof axe };
+  buttons.forEach((button) => button.click());
+}
+
+/** Runs in the page: goes to the screen, waits until nothing is being loaded, and tells where that is and what it reads. */
+async function goTo(hash: string): Promise<{ readonly place: string; readonly sight: string }> {
+  const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+  if (window.location.hash !== hash) {
+    const changed = new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
+    window.location.hash = hash;
+    await changed;
+  }
+  const content = document.querySelector<HTMLElement>(".content-wrapper")!;
+  const end = performance.now() + 10_000;
+  while (content.childElementCount === 0 || document.querySelector(".loading-progress")) {
+    if (performance.now() > end) throw new Error("is still being loaded after ten seconds");
+    await frame();
+  }
+  for (let i = 0; i < 2; i++) await frame(); // what depends on sizes follows the first drawing
+  return { place: window.location.hash, sight: content.innerText.replaceAll(/\d+/g, "") };
+}
+
+/** Says what is wrong with the screen. */
+async function examine(page: Page, route: Route, locale: string): Promise<readonly string[]> {
+  const { found, texts } = await page.evaluate(async () => {
+    const { axe: tool, cutTexts: findCut } = globalThis as unknown as PageTools;
     const rules = { "meta-viewport": { enabled: false } }; // the page doesn't grow between hasty fingers
     const passing = { exclude: [".mdc-snackbar"] }; // is hard to read only while it fades
     const { violations } = await tool.run(passing, { resultTypes: ["violations"], rules });
     const { scrollWidth, clientWidth } = document.documentElement;
-    return [
-      ...(scrollWidth > clientWidth ? [`scrolls sideways: ${scrollWidth} px`] : []),
-      ...violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target.join(" ")}`)),
-    ];
+    const labels = [...document.querySelectorAll("[aria-label], [title], [placeholder]")].flatMap((element) =>
+      ["aria-label", "title", "placeholder"].map((name) => element.getAttribute(name) ?? ""),
+    );
+    return {
+      found: [
+        ...(scrollWidth > clientWidth ? [`scrolls sideways: ${scrollWidth} px`] : []),
+        ...violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target.join(" ")}`)),
+        ...findCut(),
+      ],
+      texts: [document.body.innerText, ...labels],
+    };
   });
-  const place = new URL(page.url()).hash;
-  return place.startsWith(`#${route.tag}`) ? found : [`leads to ${place}`, ...found];
+  const isPolish = locale === "pl" && !englishScreens.has(route.tag);
+  const english = isPolish
+    ? [...wordsIn(texts.map((text) => text.replaceAll(ownNames, "")))].filter((word) => englishWords.has(word))
+    : [];
+  return [...found, ...english.map((word) => `English: ${word}`)];
+}
+interface PageTools {
+  readonly axe: typeof axe;
+  readonly cutTexts: typeof cutTexts;
 }
 
 const views = [360, 1280].flatMap((width) => ["en", "pl"].map((locale) => ({ width, locale })));
 test.concurrent.each(views)(
-  "every screen at $width px in $locale",
+  "every screen at $width px in $locale, for everybody who may see it",
   async ({ width, locale }) => {
     const { world, openAs } = terminal;
     const pictures = `${folder}/${locale}-${width}`;
+    rmSync(pictures, { recursive: true, force: true });
     mkdirSync(pictures, { recursive: true });
-    const problems: string[] = [];
-    let name = "The start";
-    const pages = new Map<string, Page>();
-    async function pageOf(route: Route): Promise<Page> {
-      const person = world.staff.all().find((member) => canAccessRoute(staffInfoOf(world, member), route))!;
-      const open = pages.get(person.name);
-      if (open) return open;
+    /** What somebody else has seen just so isn't examined again. */
+    const seen = new Set<string>();
+    /** Who has met it first. */
+    const problems = new Map<string, string>();
+
+    async function visitAll(person: StaffMember): Promise<void> {
+      let name = "The start";
+      const note = (problem: string): void => {
+        if (!known.has(problem) && !problems.has(`${name}: ${problem}`))
+          problems.set(`${name}: ${problem}`, person.name);
+      };
       const page = await openAs(person.name, {
         locale,
         viewport: { width, height: width === 360 ? 740 : 800 },
         async prepare(made) {
           made.on("console", (line) => {
-            if (line.type() === "error") problems.push(`${name}: console: ${line.text()}`);
+            if (line.type() === "error" && !untouched.test(line.text())) note(`console: ${line.text()}`);
           });
-          made.on("pageerror", ({ message }) => problems.push(`${name}: ${message}`));
-          await made.addInitScript({ content: axeSource });
+          made.on("pageerror", ({ message }) => note(message));
+          await made.addInitScript({ content: `${axeSource}; globalThis.cutTexts = ${cutTexts.toString()}` });
         },
       });
-      pages.set(person.name, page);
-      return page;
+      for (const [shown, route] of screens(world)) {
+        if (!leadsTo(staffInfoOf(world, person), route)) continue;
+        name = shown;
+        try {
+          const { place, sight } = await page.evaluate(goTo, `#${toURL(route)}`);
+          if (!place.startsWith(`#${route.tag}`)) note(`leads to ${place}`);
+          const key = `${shown} ${sight}`;
+          if (seen.has(key)) continue;
+          seen.add(key);
+          (await examine(page, route, locale)).forEach(note);
+        } catch (error) {
+          note(errorText(error));
+        }
+        await page.screenshot({ path: `${pictures}/${shown} (${person.name}).png` });
+        // Notices would hide the next screens, on which they'd stand as well.
+        await page.evaluate(dismissNotices);
+      }
+      await page.context().close();
     }
-    for (const [shown, route] of screens(world)) {
-      const page = await pageOf(route);
-      name = shown;
-      const found = await examine(page, route).catch((error: unknown) => [errorText(error)]);
-      await page.screenshot({ path: `${pictures}/${shown}.png` });
-      problems.push(...found.map((problem) => `${shown}: ${problem}`));
+    const people = [...world.staff.all()];
+    async function visitOneAfterTheOther(): Promise<void> {
+      for (let next = people.shift(); next; next = people.shift()) await visitAll(next);
     }
-    expect(problems).toEqual([]);
+    await Promise.all([visitOneAfterTheOther(), visitOneAfterTheOther()]);
+    expect([...problems].map(([problem, person]) => `${problem} (${person})`)).toEqual([]);
   },
   180_000,
 );

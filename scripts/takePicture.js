@@ -1,6 +1,9 @@
 // Takes a picture of a screen, in a restaurant of its own: node scripts/takePicture.js PERSON ROUTE WIDTH FILE [TEXT …]
-// Each TEXT is touched before, one after the other, which opens an order, a menu or a dialog. The README's picture:
-// node scripts/takePicture.js manager Dashboard 1280 docs/orders.png "For acceptance"
+// Each TEXT is touched before, one after the other, which opens an order, a menu or a dialog. The README's pictures:
+//   manager Dashboard 1280 docs/orders.png "For acceptance"
+//   manager "NewOrder?fulfillmentMethod=Takeaway&mRestaurantId=101" 1280 docs/till.png Capricciosa Add Diavola Add
+//   cook Kitchen 1280 docs/kitchen.png
+//   dispatcher "DeliveryJobs?mode=AssignedJobs" 1100 docs/dispatch.png
 import { chromium } from "playwright";
 import { createServer } from "vite";
 import { findChromium } from "./findChromium.js";
@@ -31,15 +34,21 @@ await page.goto(`${server.resolvedUrls.local[0]}#Login?authCode=${person.loginCo
 await page.locator("#main-content").waitFor();
 await page.evaluate((hash) => (window.location.hash = hash), route);
 const loaded = () => page.locator(".loading-progress").waitFor({ state: "detached" });
+const dismissNotices = () =>
+  page.evaluate(() => {
+    const buttons = document.querySelectorAll("[data-field-id$='.dismiss'], [data-field-id$='.handleLater']");
+    buttons.forEach((button) => button.click());
+  });
 await page.waitForTimeout(500); // notices have come
-for (const dismiss of await page.locator("[data-field-id$='Banner.dismiss']:visible").all()) await dismiss.click();
+await dismissNotices();
 await loaded();
 for (const text of touches) {
   await page.getByText(text).filter({ visible: true }).first().click();
   await loaded();
 }
+await dismissNotices(); // some have come meanwhile
 await page.mouse.move(0, 0);
-await page.waitForTimeout(500); // nothing moves any more
+await page.waitForTimeout(2000); // nothing moves any more, and a map has been drawn
 await page.screenshot({ path });
 await browser.close();
 process.exit(); // the server would wait for the simulator

@@ -15,8 +15,8 @@ export const elementMaker = (tag: string, classText: string): ElementMaker => {
 
 export const formElement = elementMaker("form", "form");
 export const formSection = elementMaker("div", "form__section");
-export const sectionHeadline = elementMaker("h3", "form__section-headline");
-export const formHeading = elementMaker("h4", "form__heading");
+export const sectionHeadline = elementMaker("h2", "form__section-headline");
+export const formHeading = elementMaker("h2", "form__heading");
 export const formCaption = elementMaker("div", "form__caption");
 export const formGroup = elementMaker("div", "form__group");
 export const formGroupField = elementMaker("div", "form__group-field");

@@ -11,7 +11,8 @@ const tagsIn = (text: string): readonly string[] => text.match(/<[^>]*>/g) ?? []
 
 /** Only the complete languages have these, and the counts below leave them out: a new text goes here. */
 const newer = `spoken.* views.settings.printing.banner.*
-  receipt.action.confirmPrinted receipt.error.perhapsPrinted receipt.message.lookAtPrinter views.{newOrder,splitOrder}.orderChanged`;
+  receipt.action.confirmPrinted receipt.error.perhapsPrinted receipt.message.lookAtPrinter views.{newOrder,splitOrder}.orderChanged
+  views.delivery.{deliveryJobDetails,tripDetails}.missing`;
 
 const lackedByMost = `${newer}
   errorReport.problemReadingLogs generic.hide networkConnectionSnackbar.connectionRestored

@@ -40,7 +40,7 @@ export const lineBreak = (props: readonly Prop[] = []): void => el("br", props);
 export const mdcList = elementMaker("ul", "mdc-list list");
 export const mdcListDiv = elementMaker("div", "mdc-list list");
 export const listGroup = elementMaker("div", "mdc-list-group");
-export const listGroupSubheader = elementMaker("h3", "mdc-list-group__subheader");
+export const listGroupSubheader = elementMaker("h2", "mdc-list-group__subheader");
 export const listDivider = (props: readonly Prop[] = []): void => el("hr", [withClass("mdc-list-divider"), ...props]);
 export const listItem = elementMaker("li", "mdc-list-item list__item");
 export const listItemLabel = elementMaker("label", "mdc-list-item list__item");

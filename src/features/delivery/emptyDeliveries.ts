@@ -1,14 +1,28 @@
 import { text } from "../../fennic/dom/builder.ts";
+import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
+import { holdDyn, uniqDyn } from "../../fennic/dynamic.ts";
+import { tickEvery } from "../../fennic/tickEvery.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
+import { loadingIndicator } from "../../ui/elements.ts";
 import { emptyState } from "../../ui/emptyState.ts";
 import type { Session } from "../session.ts";
 
+type EmptyEnv = Pick<Session, "isDashboardAvailable" | "globalInfo">;
+
 /** In place of an empty list: a way to the dashboard, for those who may open it. */
-export function emptyDeliveries(
-  { isDashboardAvailable, globalInfo }: Pick<Session, "isDashboardAvailable" | "globalInfo">,
-  message: PlainKey,
-): void {
+export function emptyDeliveries({ isDashboardAvailable, globalInfo }: EmptyEnv, message: PlainKey): void {
   const button = { text: translateText("generic.navigation.goToDashboard"), action: globalInfo.goToDashboard };
   emptyState(isDashboardAvailable ? button : undefined, () => text(translateText(message)));
+}
+
+/** In place of a delivery or trip that isn't there. One that was made a moment ago may still come. */
+export function missingDelivery(env: EmptyEnv & Pick<Session, "timer">, message: PlainKey): void {
+  const isLate = uniqDyn(
+    holdDyn(
+      false,
+      tickEvery(env.timer, 5000).map(() => true),
+    ),
+  );
+  dynWidgetWith(isLate, (late) => (late ? emptyDeliveries(env, message) : loadingIndicator("")));
 }

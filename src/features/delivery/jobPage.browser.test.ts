@@ -127,3 +127,13 @@ test("a note follows the others until somebody writes in it, and is saved when i
   leave();
   expect(await calls(1)).toEqual([["changeDeliveryJobNote", { deliveryJobId: 1, note: undefined }]]);
 });
+
+test("a delivery that isn't there may still come; after a moment the page says that it's gone", () => {
+  const { clock, deliveryStore } = open(99, dispatcher);
+  expect(texts("#main-content h2")).toEqual([]);
+  clock.advance(5000);
+  expect(texts("#main-content h2")).toEqual(["This delivery isn't there any more"]);
+  deliveryStore.syncWith(changed({ deliveryJobInfos: [testJob(99)] }));
+  expect(texts("#main-content h2")).toEqual([]);
+  expect(facts()).toContain("Order number P99");
+});

@@ -18,7 +18,7 @@ import { disabledWhen } from "../../ui/attributes.ts";
 import { mdcTextButton } from "../../ui/buttons.ts";
 import { customerNote } from "../../ui/customerNote.ts";
 import { makeDialog } from "../../ui/dialog.ts";
-import { container, loadingIndicator, mainContent, section } from "../../ui/elements.ts";
+import { container, mainContent, section } from "../../ui/elements.ts";
 import { fixedFooter } from "../../ui/fixedFooter.ts";
 import { iconAutorenew, iconCancel } from "../../ui/icons.ts";
 import { showMapDialog } from "../../ui/mapDialog.ts";
@@ -27,6 +27,7 @@ import type { PageLayout } from "../../ui/pageLayout.ts";
 import { plainTable } from "../../ui/table.ts";
 import type { Session } from "../session.ts";
 import { deliveryCommand } from "./deliveryCommands.ts";
+import { missingDelivery } from "./emptyDeliveries.ts";
 import { jobFacts, ShownJob } from "./jobFacts.ts";
 import type { JobFactsEnv } from "./jobFacts.ts";
 import { jobPageRules } from "./jobPageRules.ts";
@@ -46,6 +47,7 @@ type OfSession =
   | "deliveryStore"
   | "embedMapApiKey"
   | "globalInfo"
+  | "isDashboardAvailable"
   | "isDispatcher"
   | "isDriver"
   | "isMobileDevice"
@@ -199,7 +201,7 @@ export function deliveryJobDetailsPage(env: JobPageEnv): PageLayout {
     },
     body() {
       mainContent([withClass("background")], () => {
-        renderUnlessDyn(shown, () => loadingIndicator(""));
+        renderUnlessDyn(shown, () => missingDelivery(env, "views.delivery.deliveryJobDetails.missing"));
         whenJustDyn(shown, (job) => container([withClass("delivery-page")], () => content(job)));
       });
       completeFooter(actions, may("isCompletedNext"));

@@ -32,8 +32,9 @@ function open(
   {
     person = driver,
     jobs = stops,
+    shown = tripId,
     via,
-  }: Partial<Pick<TripPageEnv, "via">> & { person?: typeof driver; jobs?: typeof stops } = {},
+  }: Partial<Pick<TripPageEnv, "via">> & { person?: typeof driver; jobs?: typeof stops; shown?: TripId } = {},
 ) {
   const session = deliverySession(
     person,
@@ -43,7 +44,7 @@ function open(
   buildPage(() =>
     tripDetailsPage({
       ...session,
-      tripId,
+      tripId: shown,
       via,
       openDeliveryJob: hears("openDeliveryJob"),
       finished: hears("finished"),
@@ -209,4 +210,11 @@ test("a stop opens its delivery, its handle doesn't; the trip is printed for its
     ["analytics", "trip_details_print_by_driver"],
     ["print", [1], expect.objectContaining({ title: "Trip 10" })],
   ]);
+});
+
+test("a trip that isn't there any more can't be printed", () => {
+  const { clock } = open({}, { shown: TripId(21) });
+  clock.advance(5000);
+  expect(texts("#main-content h2")).toEqual(["This trip isn't there any more"]);
+  expect(document.querySelector("[data-field-id='Trip/print']")).toBeNull();
 });

@@ -4,7 +4,7 @@ import { startInBackground } from "../../core/task.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import { openUrl } from "../../device/openUrl.ts";
 import { dynText } from "../../fennic/dom/builder.ts";
-import { dynWidgetWith, refreshDynOn, whenDyn, whenJustDyn } from "../../fennic/dom/dynWidget.ts";
+import { dynWidgetWith, refreshDynOn, renderUnlessDyn, whenDyn, whenJustDyn } from "../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../fennic/dom/props.ts";
 import { combine, forEachDyn, uniqDyn, uniqDynBy } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
@@ -31,6 +31,7 @@ import { deliveryCommand } from "./deliveryCommands.ts";
 import { tripCompletion } from "./displayFilter.ts";
 import { tripNavigationUrl } from "./directions.ts";
 import { chooseDriverDialog } from "./driverWidgets.ts";
+import { missingDelivery } from "./emptyDeliveries.ts";
 import { tripFacts } from "./tripFacts.ts";
 import { tripStops } from "./tripStops.ts";
 import { noteField } from "./noteField.ts";
@@ -44,6 +45,7 @@ type OfSession =
   | "backend"
   | "deliveryStore"
   | "globalInfo"
+  | "isDashboardAvailable"
   | "isMobileDevice"
   | "logAnalytics"
   | "networkError"
@@ -212,18 +214,27 @@ export function tripDetailsPage(env: TripPageEnv): PageLayout {
       ...defaultToolbar(globalInfo),
       title: details.map((shown) => (shown ? tripName(shown.trip) : translateWith("delivery.trips.name", { id: "" }))),
       extraButtons() {
-        const title = translateText("views.navigation.openMap");
-        whenDyn(isHere, () =>
-          toolbarIconButton({ title, icon: iconNavigation, testId: "Trip/openNavigation", action: navigate }),
-        );
-        toolbarIconButton({
-          title: translateText("generic.print"),
-          icon: iconPrint,
-          testId: "Trip/print",
-          action: print,
+        whenDyn(isHere, () => {
+          toolbarIconButton({
+            title: translateText("views.navigation.openMap"),
+            icon: iconNavigation,
+            testId: "Trip/openNavigation",
+            action: navigate,
+          });
+          toolbarIconButton({
+            title: translateText("generic.print"),
+            icon: iconPrint,
+            testId: "Trip/print",
+            action: print,
+          });
         });
       },
     },
-    body: () => whenJustDyn(details, (shown) => tripBody({ ...env, clock, details: shown })),
+    body() {
+      renderUnlessDyn(details, () =>
+        mainContent([withClass("background")], () => missingDelivery(env, "views.delivery.tripDetails.missing")),
+      );
+      whenJustDyn(details, (shown) => tripBody({ ...env, clock, details: shown }));
+    },
   });
 }

@@ -146,7 +146,7 @@ export const amountCells = (currency: Currency, amounts: NamedAmounts): void =>
     el("td", [withClass("u-text-nowrap"), isSum, attr("data-label", name)], () => text(formatMoney(currency, amount)));
   });
 export const headRow = (names: readonly string[]): void =>
-  el("tr", [], () => names.forEach((name) => el("th", [], () => text(name))));
+  el("tr", [], () => names.forEach((name) => el(name.trim() === "" ? "td" : "th", [], () => text(name))));
 
 /** Above every report. */
 export const printoutHead = (localToday: LocalDateTime): readonly PrintCommand[] => [

@@ -863,6 +863,7 @@ export const en = {
       deliveryJobDetails: {
         cancel: "Cancel delivery",
         complete: "Mark as done",
+        missing: "This delivery isn't there any more",
         remainingTime: "(%{time} remaining)",
         repeat: "Repeat",
       },
@@ -957,6 +958,7 @@ export const en = {
         endTrip: "Finish trip",
         firstDeliveryTime: "Time to first delivery",
         jobsCount: "Order count",
+        missing: "This trip isn't there any more",
         notDeliveredCount: "%{count} not delivered",
         startTrip: "Start trip",
         terminalNeeded: "Is terminal needed?",

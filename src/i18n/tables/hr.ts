@@ -862,6 +862,7 @@ export const hr: Table = {
       deliveryJobDetails: {
         cancel: "Otkaži dostavu",
         complete: "Završi dostavu",
+        missing: "Ove dostave više nema",
         remainingTime: "(još %{time})",
         repeat: "Ponovi",
       },
@@ -954,6 +955,7 @@ export const hr: Table = {
         endTrip: "Završi vožnju",
         firstDeliveryTime: "Vrijeme do prve dostave",
         jobsCount: "Broj narudžbi",
+        missing: "Ove vožnje više nema",
         notDeliveredCount: "Nedostavljeno: %{count}",
         startTrip: "Započni vožnju",
         terminalNeeded: "Treba li terminal?",

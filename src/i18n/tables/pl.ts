@@ -863,6 +863,7 @@ export const pl: Table = {
       deliveryJobDetails: {
         cancel: "Anuluj dostawę",
         complete: "Zakończ dostawę",
+        missing: "Tej dostawy już nie ma",
         remainingTime: "(zostało %{time})",
         repeat: "Powtórz",
       },
@@ -956,6 +957,7 @@ export const pl: Table = {
         endTrip: "Zakończ kurs",
         firstDeliveryTime: "Czas do pierwszej dostawy",
         jobsCount: "Liczba zamówień",
+        missing: "Tego kursu już nie ma",
         notDeliveredCount: "Niedostarczone: %{count}",
         startTrip: "Rozpocznij kurs",
         terminalNeeded: "Czy potrzebny terminal?",

@@ -72,10 +72,12 @@ test("an order that the live data lack is asked for, again after each change, un
 });
 
 test("staff who get no live orders see the backend's, and keep it when a reload fails", async () => {
-  const { order: shown, getOrderDetails, reload, end } = follow(emptyOrderStore());
+  const { order: shown, hasFailed, getOrderDetails, reload, end } = follow(emptyOrderStore());
   getOrderDetails.mockResolvedValue({ ok: false, error: "offline" });
   reload();
+  expect(hasFailed.read()).toBe(false);
   await settled();
+  expect(hasFailed.read()).toBe(true);
   expect(getOrderDetails).toHaveBeenCalledTimes(2);
   expect(shown.read()?.read()).toEqual(order());
   end();

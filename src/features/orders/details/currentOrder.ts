@@ -81,6 +81,8 @@ export async function storedOrder({ backend, order }: OrderPage, signal: AbortSi
 interface CurrentOrder extends Pick<OrderPage, "reload"> {
   /** Absent until the order has been found; from then on the same. */
   readonly order: Dynamic<Ref<OrderInfo> | undefined>;
+  /** The backend doesn't give the order, or can't be reached. */
+  readonly hasFailed: Dynamic<boolean>;
 }
 
 const sameOrder = (a: OrderInfo | undefined, b: OrderInfo | undefined): boolean => equal(optional(OrderInfo), a, b);
@@ -91,6 +93,7 @@ export function currentOrder(
   ids: OrderCompoundId,
 ): CurrentOrder {
   const order = newRef<Ref<OrderInfo> | undefined>(undefined);
+  const hasFailed = newRef(false);
   function show(now: OrderInfo): void {
     const shown = order.read();
     if (!shown) order.write(newRef(now));
@@ -106,13 +109,15 @@ export function currentOrder(
   const reload = (): void => {
     if (live.read()) return;
     const mine = ++asked;
+    hasFailed.write(false);
     startScoped(async (signal) => {
       const answer = await trackTask("reloadOrder", (running) => backend.getOrderDetails(ids, running), signal);
-      if (!answer.ok || mine < shownAnswer || live.read()) return;
+      if (!answer.ok) return hasFailed.write(true);
+      if (mine < shownAnswer || live.read()) return;
       shownAnswer = mine;
       show(answer.value.order);
     });
   };
   reload();
-  return { order: order.dynamic, reload };
+  return { order: order.dynamic, hasFailed: hasFailed.dynamic, reload };
 }

@@ -1,6 +1,7 @@
 import "./orderPage.css";
 import { onCleanup } from "../../../core/environment.ts";
 import { utcToLocalDateTime } from "../../../core/localDateTime.ts";
+import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetResult, dynWidgetWith, refreshDynOn, whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn, forEachDyn, uniqDyn } from "../../../fennic/dynamic.ts";
@@ -12,6 +13,7 @@ import { isConfirmed, staffRestaurantOfOrder } from "../../../model/orders/order
 import { recordOrderStages } from "../../../stores/orderStages.ts";
 import { actionFooter, actionToolbar, hasFooterAction } from "../../../ui/actionMenu.ts";
 import { loadingIndicator, mainContent, plainDiv } from "../../../ui/elements.ts";
+import { emptyState } from "../../../ui/emptyState.ts";
 import { fixedFooter } from "../../../ui/fixedFooter.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
@@ -56,7 +58,7 @@ export function incomingOrderDetailsPage(env: OrderPageEnv, ids: OrderCompoundId
   const { globalInfo, now, staffInfo, timer } = env;
   const clock = refreshDynOn(now, tickEvery(timer, 60_000));
   const today = uniqDyn(clock.map((time) => utcToLocalDateTime(time, staffInfo.timezone).date));
-  const { order, reload } = currentOrder(env, ids);
+  const { hasFailed, order, reload } = currentOrder(env, ids);
   let isLeft = false;
   onCleanup(() => (isLeft = true));
   const page = { ...env, clock, today, reload, isOpen: () => !isLeft };
@@ -68,12 +70,18 @@ export function incomingOrderDetailsPage(env: OrderPageEnv, ids: OrderCompoundId
     isAnswered,
     (isWanted, answered) => isWanted && answered,
   );
+  const waiting = (): void =>
+    dynWidgetWith(uniqDyn(hasFailed), (failed) => {
+      if (!failed) return loadingIndicator("");
+      const again = { text: translateText("generic.tryAgain"), action: reload };
+      emptyState(again, () => text(translateText("generic.loadingFailed")));
+    });
   return pageWithToolbar({
     toolbar: {
       ...defaultToolbar({ ...globalInfo, incomingOrdersNotification }),
       title: order.map((found) => (found ? translateText("order.title") : "")),
       extraButtons: () => dynWidgetWith(content, (shown) => shown?.toolbarButtons()),
     },
-    body: () => dynWidgetWith(content, (shown) => (shown ? shown.body() : mainContent(() => loadingIndicator("")))),
+    body: () => dynWidgetWith(content, (shown) => (shown ? shown.body() : mainContent(waiting))),
   });
 }

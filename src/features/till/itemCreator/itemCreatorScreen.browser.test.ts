@@ -46,7 +46,7 @@ test("a dish is composed by touch, its sum in sight, and saved with quantity and
 
   buttonNamed("Toppings").click();
   const dialog = await dialogOpened();
-  expect(lines(".mdc-dialog h3")).toEqual(["Cheese", "Meat and fish", "Vegetables and fruit"]);
+  expect(lines(".mdc-dialog .mdc-list-group__subheader")).toEqual(["Cheese", "Meat and fish", "Vegetables and fruit"]);
   expect(dialog.innerText).not.toContain("Pear"); // sold out
   const ham = buttonNamed("Ham", ".mdc-dialog");
   ham.click();
@@ -145,7 +145,7 @@ test("where one of a group is chosen, it replaces all that was", () => {
 test("a pizza can have two halves", () => {
   const saved = openCreator(dish({ dish: [pizzas.margherita] }));
   pressId("Creator.split");
-  expect([lines("h4.form__heading"), document.querySelector("[data-field-id='Creator.split']")]).toEqual([
+  expect([lines(".form__heading"), document.querySelector("[data-field-id='Creator.split']")]).toEqual([
     ["Half 1 Remove", "Half 2 Remove"],
     null,
   ]);
@@ -154,7 +154,7 @@ test("a pizza can have two halves", () => {
   select.dispatchEvent(new Event("change", { bubbles: true }));
   expect(total()).toBe("31,50 zł");
   pressId("ProductCreator.deleteItem");
-  expect([lines("h4.form__heading"), total()]).toEqual([[], "34,00 zł"]);
+  expect([lines(".form__heading"), total()]).toEqual([[], "34,00 zł"]);
   add().click();
   expect(saved[0]![0]!.product.key).toEqual(dish({ dish: [pizzas.salami] }));
 });

@@ -5,7 +5,7 @@ import { translateText } from "../../../i18n/texts.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import { dataFieldId } from "../../../ui/attributes.ts";
-import { mainContent, mdcList } from "../../../ui/elements.ts";
+import { mainContent, mdcListDiv } from "../../../ui/elements.ts";
 import { actionLink, linkElement } from "../../../ui/link.ts";
 import { defaultToolbar } from "../../../ui/pageLayout.ts";
 import { appToolbar } from "../../../ui/toolbar.ts";
@@ -25,7 +25,7 @@ export const restaurantSelectionPage = (
 ): void =>
   newOrderInitPage(env, () => {
     if (restaurants.length < 2) return;
-    mdcList([withClass("mdc-list--two-line list-bordered-bottom u-pb0 restaurant-list")], () => {
+    mdcListDiv([withClass("mdc-list--two-line list-bordered-bottom u-pb0 restaurant-list")], () => {
       for (const { address, id, name } of restaurants) {
         el("label", [], () =>
           linkElement(
