@@ -4,6 +4,7 @@ import { preview } from "vite";
 import type { PreviewServer } from "vite";
 import * as simulator from "../sim/simulator.ts";
 import { connectSimulator } from "../sim/vitePlugin.ts";
+import type { WorldOptions } from "../sim/world.ts";
 import { expect } from "vitest";
 import { launchOptions } from "./chromium.ts";
 import { go } from "./page.ts";
@@ -27,8 +28,8 @@ interface Closable {
 }
 
 /** The built program in a browser of its own, against a world of its own. */
-export async function openTerminal(path = "/") {
-  const world = simulator.createWorld();
+export async function openTerminal(path = "/", worldOptions: WorldOptions = {}) {
+  const world = simulator.createWorld(worldOptions);
   const configurePreviewServer = (server: PreviewServer) => connectSimulator(server, world, async () => simulator);
   const server = await preview({
     plugins: [{ name: "simulator", configurePreviewServer }],

@@ -35,7 +35,7 @@ import { Changes, Table } from "../table.ts";
 import type { StaffMember, World } from "../world.ts";
 import { allPromotions } from "./coupons.ts";
 import { changeOrder, decideOrder, staffDecision } from "./orders.ts";
-import { placeOrder } from "./placeOrder.ts";
+import { firstLifecycle, placeOrder } from "./placeOrder.ts";
 import { deliveryInfoAt } from "./addresses.ts";
 
 const zero = moneyFromNumber(0);
@@ -65,7 +65,7 @@ const numbered = (groups: readonly (readonly ItemInfo[])[]): OrderInfo["items"] 
       lines.map((line, itemIndex) => ({
         ...line,
         itemInfoId: { groupIndex, itemIndex },
-        itemLifecycle: line.itemLifecycle ?? "Displayed",
+        itemLifecycle: line.itemLifecycle ?? firstLifecycle(line),
       })),
     );
 const sumOf = (lines: readonly ItemInfo[]): Money => additiveSum(lines.map(({ total }) => total));

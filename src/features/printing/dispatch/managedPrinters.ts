@@ -98,7 +98,7 @@ export const failureNotification = (id: number, { name }: Printer, error: unknow
 async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: AbortSignal): Promise<void> {
   const { printer } = item.printerForAccount;
   const { id, name, info } = printer;
-  const { document } = item.titledDocument;
+  const { document, title } = item.titledDocument;
   try {
     await printOnManagedPrinter(env, { info, document, copies: item.copies }, signal);
     debugLog(`[Print.Printer] Printer ${id} (${name}) printed successfully`);
@@ -106,7 +106,7 @@ async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: A
     console.error(`[Print.Printer] Printer ${id} (${name}) failed printing`, error);
     env.device.scheduleNotification(failureNotification(2, printer, error));
     // Not every host shows notifications, and the next printout takes this one away.
-    env.showMessage(printingFailedText(`${name}: ${errorText(error)}`));
+    env.showMessage(printingFailedText(`${name}: ${errorText(error)} (${title})`));
   }
 }
 

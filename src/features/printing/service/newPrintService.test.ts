@@ -170,9 +170,13 @@ test.each([
   const manager = await terminal("1001");
   const kitchen = simulator.world.hardware.devices.get("kitchen")!;
   await kitchen.setFaults(fault);
-  await manager.print.printOrder(request(), newOrder(), signal);
+  const lost = newOrder();
+  await manager.print.printOrder(request(), lost, signal);
   expect(tickets("kitchen")).toEqual([]);
-  expect(manager.seen).toEqual([`Printer error: Kitchen: ${reason}`, `Printing failed: Kitchen: ${reason}`]);
+  expect(manager.seen).toEqual([
+    `Printer error: Kitchen: ${reason}`,
+    `Printing failed: Kitchen: ${reason} (Order number ${lost.shortId})`,
+  ]);
   await kitchen.setFaults({});
   const next = newOrder();
   await manager.print.printOrder(request(), next, signal);
