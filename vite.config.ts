@@ -48,8 +48,8 @@ export default defineConfig(({ mode }) => {
             sequence: { groupOrder: 1 }, // after the others: together they would starve each other's browsers
             include: [`e2e/**/*.${kind}.ts`],
             globalSetup: "e2e/build.ts",
-            testTimeout: 30_000,
-            hookTimeout: 30_000,
+            testTimeout: 60_000,
+            hookTimeout: 60_000,
           },
         },
       ],

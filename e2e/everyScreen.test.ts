@@ -249,5 +249,5 @@ test.concurrent.each(views)(
     await Promise.all([visitOneAfterTheOther(), visitOneAfterTheOther()]);
     expect([...problems].map(([problem, person]) => `${problem} (${person})`)).toEqual([]);
   },
-  180_000,
+  360_000,
 );

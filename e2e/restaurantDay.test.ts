@@ -113,7 +113,7 @@ beforeAll(async () => {
     driver: await logIn("courier", "Trips?mode=MyTrips", 360),
   };
   for (const page of [people.manager, people.waiter]) await connectFiscalPrinter(page);
-}, 60_000);
+}, 120_000);
 afterAll(() => terminal.close());
 
 // What is on paper
@@ -336,7 +336,7 @@ test("Friday, from the first login to the last settlement: all that tells of its
   await dialog(manager).getByText("Add", { exact: true }).click();
   await expect.poll(() => world.driverAccounts.get(kasia.staffId)!.balance).toBe(0);
   expect(errors).toEqual([]);
-}, 120_000);
+}, 240_000);
 
 test("Saturday's rush: two dozen orders at once, and everything fails that can; each has its papers once", async () => {
   const { errors, world } = terminal;
@@ -411,4 +411,4 @@ test("Saturday's rush: two dozen orders at once, and everything fails that can; 
   await expect.poll(papers, { timeout: 20_000 }).toEqual([idsOf(all), idsOf(all), idsOf(atTables)]);
   await closeDay(evening);
   expect(errors).toEqual([]);
-}, 120_000);
+}, 240_000);

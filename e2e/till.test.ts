@@ -203,7 +203,7 @@ test("an order whose answer is lost is placed once", async () => {
 });
 
 test("an order that takes long is placed once, also when the program is started anew and it is accepted again", async () => {
-  const ordered = await orderedUnder({ delay: 1500 }, async (page, world) => {
+  const ordered = await orderedUnder({ delay: 5000 }, async (page, world) => {
     await expect.poll(() => world.calls.some(({ name }) => name === "placePhoneOrder")).toBe(true);
     await tile(page, "Panna cotta").click({ force: true }); // too late for this order
     expect(await dishes(page)).toEqual(["Tiramisu"]);
