@@ -1,7 +1,7 @@
 // Takes a picture of a screen, in a restaurant of its own: node scripts/takePicture.js PERSON ROUTE WIDTH FILE [TEXT …]
 // Each TEXT is touched before, one after the other, which opens an order, a menu or a dialog. The README's pictures:
 //   manager Dashboard 1280 docs/orders.png "For acceptance"
-//   manager "NewOrder?fulfillmentMethod=Takeaway&mRestaurantId=101" 1280 docs/till.png Capricciosa Add Diavola Add
+//   manager "NewOrder?fulfillmentMethod=Takeaway&mRestaurantId=101" 1280 docs/till.png Capricciosa Diavola Add
 //   cook Kitchen 1280 docs/kitchen.png
 //   dispatcher "DeliveryJobs?mode=AssignedJobs" 1100 docs/dispatch.png
 import { chromium } from "playwright";
@@ -43,7 +43,7 @@ await page.waitForTimeout(500); // notices have come
 await dismissNotices();
 await loaded();
 for (const text of touches) {
-  await page.getByText(text).filter({ visible: true }).first().click();
+  await page.getByText(text, { exact: true }).filter({ visible: true }).first().click();
   await loaded();
 }
 await dismissNotices(); // some have come meanwhile
