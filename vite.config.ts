@@ -48,6 +48,8 @@ export default defineConfig(({ mode }) => {
             sequence: { groupOrder: 1 }, // after the others: together they would starve each other's browsers
             include: [`e2e/**/*.${kind}.ts`],
             globalSetup: "e2e/build.ts",
+            maxWorkers: 4, // each has several browsers, which take more than a core together
+            expect: { poll: { timeout: 15_000 } },
             testTimeout: 60_000,
             hookTimeout: 60_000,
           },

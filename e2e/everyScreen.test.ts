@@ -154,7 +154,8 @@ async function goTo(hash: string): Promise<{ readonly place: string; readonly si
   }
   const content = document.querySelector<HTMLElement>(".content-wrapper")!;
   const end = performance.now() + 10_000;
-  while (content.childElementCount === 0 || document.querySelector(".loading-progress")) {
+  const isThere = () => document.querySelector("h1") && !document.querySelector(".loading-progress");
+  while (content.childElementCount === 0 || !isThere()) {
     if (performance.now() > end) throw new Error("is still being loaded after ten seconds");
     await frame();
   }

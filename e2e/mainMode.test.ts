@@ -91,7 +91,7 @@ test("nothing has failed unnoticed", () => {
 });
 
 test("screens that can't be fetched say so, and come with the next try", async () => {
-  let giveUp = (): void => {};
+  let giveUp: (() => void) | undefined;
   const prepare = (page: Page) =>
     page.route("**/kitchen-*.js", async (request) => {
       await new Promise<void>((resolve) => (giveUp = resolve));
@@ -100,7 +100,8 @@ test("screens that can't be fetched say so, and come with the next try", async (
   const page = await terminal.openAs("manager", { at: "Kitchen", prepare });
   await page.locator(".loading-progress").waitFor();
   await page.locator(".navigation__nav-toggle, .mdc-toolbar__icon").first().waitFor(); // there is a way on meanwhile
-  giveUp();
+  await expect.poll(() => giveUp).toBeDefined();
+  giveUp!();
   await page.getByText("Data loading failed.").waitFor();
   await page.unroute("**/kitchen-*.js");
   await page.getByRole("button", { name: "Try again" }).click();
