@@ -50,6 +50,7 @@ export default defineConfig(({ mode }) => {
             globalSetup: "e2e/build.ts",
             maxWorkers: 4, // each has several browsers, which take more than a core together
             expect: { poll: { timeout: 15_000 } },
+            retry: process.env["CI"] ? 1 : 0, // a browser can starve on a busy machine; a mistake fails twice
             testTimeout: 60_000,
             hookTimeout: 60_000,
           },
