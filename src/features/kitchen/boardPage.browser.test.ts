@@ -111,6 +111,7 @@ test("who keeps tapping Start until it answers doesn't finish the order", async 
   const finish = byId("Kitchen.markDone");
   await userEvent.click(finish, { force: true });
   expect(reported()).toEqual(["42: 1/0 Displayed>CookingStarted"]);
+  await new Promise((resolve) => setTimeout(resolve, 600)); // else it counts as the second half of a double tap
   await userEvent.click(finish);
   expect(reported()).toHaveLength(2);
 });
