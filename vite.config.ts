@@ -11,7 +11,6 @@ const provider = playwright({ launchOptions });
 const instances = [{ browser: "chromium" as const }];
 export default defineConfig(({ mode }) => {
   const kind = mode === "bench" ? "bench" : "test";
-  const retry = process.env["CI"] ? 1 : 0; // a browser can starve on a busy machine; a mistake fails twice
   const inBrowser = `src/**/*.browser.${kind}.ts`;
   return {
     base: "./",
@@ -39,7 +38,6 @@ export default defineConfig(({ mode }) => {
             include: [inBrowser],
             isolate: false,
             setupFiles: ["scripts/spies.ts", "scripts/leftovers.ts"],
-            retry,
             browser: { enabled: true, headless: true, screenshotFailures: false, provider, instances },
           },
         },
@@ -52,7 +50,6 @@ export default defineConfig(({ mode }) => {
             globalSetup: "e2e/build.ts",
             maxWorkers: 4, // each has several browsers, which take more than a core together
             expect: { poll: { timeout: 15_000 } },
-            retry,
             testTimeout: 60_000,
             hookTimeout: 60_000,
           },
