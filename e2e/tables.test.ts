@@ -129,7 +129,10 @@ test("a plan is zoomed with two fingers, and loses a table while somebody looks 
     await fingers("touchStart", 80);
     for (const distance of [100, 150, 200]) await fingers("touchMove", distance);
     await fingers("touchEnd");
-    await expect.poll(width).toBeCloseTo(2 * before, 0);
+    // The browser smooths the fingers' way, so that the gesture begins anywhere between its first two distances.
+    const factor = async (): Promise<number> => (await width()) / before;
+    await expect.poll(factor).toBeGreaterThan(200 / 100 - 0.01);
+    expect(await factor()).toBeLessThan(200 / 80 + 0.01);
     expect(await page.evaluate(() => window.visualViewport!.scale)).toBe(1);
 
     await table(page, "T2").click();
