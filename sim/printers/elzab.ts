@@ -38,8 +38,9 @@ const command = (receipt: Command["receipt"], form: string, obey: Obey): Command
   form: new RegExp(`^${form}$`, "u"),
   obey,
 });
-const [text, money] = ["(\\P{Cc}*)", "(-?\\d+,\\d\\d)"];
-const discount = `A([tf])${unit}B${money}${unit}D${text}`;
+const money = "(-?\\d+,\\d\\d)";
+const text = (limit?: number): string => `(\\P{Cc}{0,${limit ?? ""}})`;
+const discount = `A([tf])${unit}B${money}${unit}D${text(30)}`;
 
 const amount = (written: string): Money => parseMoney(written)!;
 const discountOf = (kind: string, value: string, name: string): PaperDiscount => ({
@@ -67,8 +68,8 @@ function commands(): { readonly [name: string]: Command } {
     LOR: command("none", "", (_, works) => works.openReceipt()),
     LIT: command(
       "open",
-      `${group}GA${text}${record}B([A-G])${record}C(\\d+,\\d+)${record}D${money}${record}E${money}` +
-        `(?:${record}HA${text}(?:${unit}B${text})?(?:${unit}C${text})?)?(?:${record}I${discount})?`,
+      `${group}GA${text(40)}${record}B([A-G])${record}C(\\d+,\\d+)${record}D${money}${record}E${money}` +
+        `(?:${record}HA${text(36)}(?:${unit}B${text(36)})?(?:${unit}C${text(36)})?)?(?:${record}I${discount})?`,
       ([name, vat, quantity, price, total, first, second = "", third = "", kind, value, reason], works) => {
         const line = {
           name: name!,
@@ -91,11 +92,11 @@ function commands(): { readonly [name: string]: Command } {
       if (refusal === "") works.change(({ discounts }) => ({ discounts: [...discounts, given] }));
       return refusal;
     }),
-    LBP: command("open", `${group}KA(\\d+)${record}B${text}${record}C${money}`, ([, name, paid], works) =>
+    LBP: command("open", `${group}KA(\\d+)${record}B${text()}${record}C${money}`, ([, name, paid], works) =>
       works.change(({ payments }) => ({ payments: [...payments, { name: name!, amount: amount(paid!) }] })),
     ),
-    LNP: command("open", `${group}OA${text}`, ([vatId], works) => works.change(() => ({ vatId }))),
-    LAL: command("open", `${group}QAA${text}`, ([line], works) =>
+    LNP: command("open", `${group}OA${text()}`, ([vatId], works) => works.change(() => ({ vatId }))),
+    LAL: command("open", `${group}QAA${text(30)}`, ([line], works) =>
       works.change(({ footer }) => ({ footer: [...footer, line!] })),
     ),
     LCL: command("open", `${group}RA${money}`, ([written], works) => {
@@ -113,7 +114,7 @@ function commands(): { readonly [name: string]: Command } {
     RRP: command("none", `${group}I1${group}J1`, (_, works) => works.printDailyReport()),
     RNP: command(
       "none",
-      `${group}(?:([KM])|NA([A-D])${text}${record}(?:C([123])|B[A-D]${text}))`,
+      `${group}(?:([KM])|NA([A-D])${text()}${record}(?:C([123])|B[A-D]${text()}))`,
       ([part, size, left, place, right], works) => {
         if (part === "M") works.printText(lines);
         if (part === undefined) lines.push(placed(size!, left!, place, right));

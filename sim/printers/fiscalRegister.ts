@@ -103,8 +103,9 @@ function print(register: Register, request: HttpRequest): string {
   const { works, device } = register;
   const payload = payloadOf(register, printOperation, request);
   const receipt = receiptOf(payload);
+  if (receipt.lines.some(({ name }) => name.length > 100)) throw new HttpRefusal(400, "A product name is too long");
   if (receipt.lines.some(({ total, discount }) => discount !== undefined && discount.value >= total)) {
-    throw new HttpRefusal(400, "A discount leaves noMoney of its position");
+    throw new HttpRefusal(400, "A discount leaves nothing of its position");
   }
   const paid = additiveSum(receipt.payments.map(({ amount }) => amount));
   if (receiptSum(receipt) !== receipt.total || paid !== receipt.total) {

@@ -81,7 +81,7 @@ function takeReceipt(elements: readonly Element[], works: FiscalWorks): boolean 
       works.openReceipt();
     } else if (name === "pozycja") {
       const line = lineOf(element);
-      if (!isLineRight(line)) return false;
+      if (!isLineRight(line) || line.name.length > 40 || (line.description ?? "").length > 40) return false;
       works.change(({ lines }) => ({ lines: [...lines, line] }));
     } else if (name === "platnosc") {
       works.change(({ payments }) => ({ payments: [...payments, { name: typ, amount: amount(wartosc) }] }));

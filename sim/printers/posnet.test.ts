@@ -26,6 +26,7 @@ test.each<readonly [what: string, refusal: string, commands: readonly Command[]]
   ["too little paid", "ERR_TR_END_PAYMENT", [start, line, ["trpayment", { ty: 0, wa: 1999 }], ["trend", total]]],
   ["a wrong total", "ERR_ENDTOT_VERIFY", [start, line, paid, ["trend", { ...total, to: 1999 }]]],
   ["an amount with a point", "Błąd konwersji pola", [start, ["trline", { ...soup, pr: "10.00" }]]],
+  ["a name that is too long", "Niewłaściwa długość pola", [start, ["trline", { ...soup, na: "x".repeat(81) }]]],
   ["a missing field", "Brak obowiązkowego pola", [start, ["trline"]]],
   ["an unknown command", "Nierozpoznana komenda", [["trstart"]]],
 ])("the printer refuses %s", async (_, refusal, commands) => {

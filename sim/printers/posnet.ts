@@ -55,9 +55,10 @@ class Fields {
   has(name: string): boolean {
     return this.#values.has(name);
   }
-  text(name: string): string {
+  text(name: string, limit = Infinity): string {
     const value = this.#values.get(name);
     if (value === undefined) throw new Refused(2);
+    require(value.length <= limit, 10);
     return value;
   }
   number(name: string, form = /^\d+$/): number {
@@ -70,7 +71,7 @@ class Fields {
   }
   discount(name: string): PaperDiscount {
     const sign = this.number("rd", /^[01]$/) === 1 ? 1 : -1;
-    return { name: this.text(name), value: moneyFromHundredths(sign * this.number("rw")) };
+    return { name: this.text(name, 25), value: moneyFromHundredths(sign * this.number("rw")) };
   }
 }
 
@@ -109,12 +110,12 @@ function orders(): { readonly [name: string]: Order } {
         const vat = vatLetters[fields.number("vt")];
         if (vat === undefined || vat === "G") throw new Refused(2000);
         const line = {
-          name: fields.text("na"),
+          name: fields.text("na", 80),
           vat,
           quantity: fields.number("il", /^\d+\.\d{3}$/),
           price: fields.amount("pr"),
           total: fields.amount("wa"),
-          description: fields.has("op") ? fields.text("op") : undefined,
+          description: fields.has("op") ? fields.text("op", 50) : undefined,
           discount: fields.has("rd") ? fields.discount("rn") : undefined,
         };
         require(isLineRight(line), 2008);
@@ -135,7 +136,7 @@ function orders(): { readonly [name: string]: Order } {
       obey(fields, works) {
         const name = paymentNames[fields.number("ty")];
         if (name === undefined) throw new Refused(2705);
-        const description = fields.has("na") ? ` ${fields.text("na")}` : "";
+        const description = fields.has("na") ? ` ${fields.text("na", 25)}` : "";
         const payment = { name: name + description, amount: fields.amount("wa") };
         works.change(({ payments }) => ({ payments: [...payments, payment] }));
       },
@@ -164,7 +165,7 @@ function orders(): { readonly [name: string]: Order } {
       phases: ["footer"],
       obey(fields, works) {
         require([13, 38].includes(fields.number("id")), 2702);
-        const line = fields.text("na");
+        const line = fields.text("na", 40);
         works.change(({ footer }) => ({ footer: [...footer, line] }));
       },
     },

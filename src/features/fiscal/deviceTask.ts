@@ -26,6 +26,8 @@ export interface IssuedReceipt {
 export interface ReceiptProgress {
   /** From here on the receipt may come out, whatever is heard of it. */
   readonly closing: () => void;
+  /** The device has cancelled it: it won't come out after all. */
+  readonly cancelled: () => void;
   /** It is closed: whatever fails later, it must not be printed again. */
   readonly issued: (receipt?: IssuedReceipt) => void;
 }

@@ -77,11 +77,15 @@ test("below the receipt stand the order's number and the tip, which is no part o
     "Dostawa.E 1 x 3.00 = 3.00",
   ]);
   expect(receiptOf(orderWith({ items, total: 100 })).footerExtra.info).toEqual([]);
+  const longName = receiptOf(orderWith({ items, total: 105, tip, waiterName: "Aleksandra Wiśniewska" }));
+  expect(longName.footerExtra.info).toEqual(["Tip Aleksandra Wiśniewska", "PLN 5,00"]);
 });
 
 test.each([
   ["676-249-99-99", "6762499999"],
   ["676 249 99 99 ", "6762499999"],
+  ["PL 676-249-99-99", "6762499999"],
+  ["DE676249999", "DE676249999"],
   ["", undefined],
 ])("the VAT id %j is printed as %s", (vatId, printed) => {
   expect(receiptOf(orderWith({ items, total: 100, vatId })).vatId).toBe(printed);

@@ -62,7 +62,16 @@ function deliveryLine(vat: VatRate, order: OrderInfo): readonly ReceiptItem[] {
   ];
 }
 
-/** The receipt of an order, checked. A tip isn't sold: no amount holds it, and a line below the receipt tells of it. */
+/** The shortest line below a receipt would cut the amount of a long one, into another amount: that gets its own. */
+function tipLines({ currency, waiterName }: OrderInfo, tip: Money): readonly string[] {
+  if (tip === 0) return [];
+  const whose = [translateText("_core_types.order.attributes.tip"), waiterName].filter(Boolean).join(" ");
+  const amount = formatMoneyWithCode(currency, tip);
+  const line = `${whose} ${amount}`;
+  return line.length > 30 ? [whose, amount] : [line];
+}
+
+/** The receipt of an order, checked. A tip isn't sold: no amount holds it, and what stands below the receipt tells of it. */
 export function receiptOfOrder(
   deliveryVatRate: VatRate,
   order: OrderInfo,
@@ -71,11 +80,6 @@ export function receiptOfOrder(
   if (!lines.ok) return lines;
   const tip = order.tip?.contents ?? noMoney;
   const total = sub(order.total, tip);
-  const tipLine = [
-    translateText("_core_types.order.attributes.tip"),
-    order.waiterName,
-    formatMoneyWithCode(order.currency, tip),
-  ];
   return prepareReceipt({
     items: [...lines.value.filter(isSold), ...deliveryLine(deliveryVatRate, order)],
     // A discount of nothing is refused too.
@@ -85,7 +89,7 @@ export function receiptOfOrder(
     vatId: receiptVatId(order.vatId),
     footerExtra: {
       orderNumber: `Korvane ${order.id}`,
-      info: tip === 0 ? [] : [tipLine.filter(Boolean).join(" ")],
+      info: tipLines(order, tip),
     },
   });
 }

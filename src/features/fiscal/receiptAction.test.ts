@@ -19,7 +19,8 @@ import type { Backend } from "../../backend/backend.ts";
 import { memoryStorage } from "../../core/storage.ts";
 import type { Storage } from "../../core/storage.ts";
 import { hostTimer } from "../../core/timer.ts";
-import { nowUTCTime } from "../../core/utcTime.ts";
+import { addMilliseconds, nowUTCTime } from "../../core/utcTime.ts";
+import type { UTCTime } from "../../core/utcTime.ts";
 import { hostGlobals } from "../../device/hostGlobals.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
@@ -39,7 +40,7 @@ import { receiptOfOrder } from "./orderReceipt.ts";
 import { failureOf } from "./outcome.ts";
 import type { FiscalTaskError } from "./outcome.ts";
 import type { PrintableReceipt } from "./receiptAction.ts";
-import { newOwedReceipts } from "./receiptOnServer.ts";
+import { newOwedReceipts, reserveReceiptOnServer } from "./receiptOnServer.ts";
 import { resumeReceipts } from "./resumeReceipts.ts";
 import { fetchNatively } from "./simulatedPrinter.fixture.ts";
 
@@ -187,6 +188,7 @@ const rows: readonly Row[] = [
   ["novitus", { garbled: "paragon" }, [unclear]],
   ["fiscalRegister", {}, []],
   ["fiscalRegister", { off: true }, [/^Error: Could not connect to WKF app/]],
+  ["fiscalRegister", { late: 400 }, [/^Error: Could not connect to WKF app: Connection error$/]],
   ["fiscalRegister", { offline: true }, []],
   ["fiscalRegister", { cancelled: true }, [/Receipt was cancelled/]],
   ["fiscalRegister", { status: 500, times: 2 }, [unclear]],
@@ -288,6 +290,11 @@ test.each<readonly [string, string | undefined, (call: () => SetAnswer) => SetAn
     "Receipt print verification with the server failed.",
     (call) => call().then(() => ({ ok: false, error: "NetworkError" })),
   ],
+  [
+    "never come",
+    "Receipt print verification with the server failed.",
+    (call) => call().then(() => new Promise<never>(() => {})),
+  ],
   ["belong to a call that the browser has repeated", undefined, (call) => call().then(call)],
 ])("answers of the backend that %s are no reason to doubt", async (_, seen, happen) => {
   const order = newOrder();
@@ -303,6 +310,55 @@ test.each<readonly [string, string | undefined, (call: () => SetAnswer) => SetAn
   expect(updateReceiptInfo.mock.calls).toEqual([[simulator.world.orders.get(order.id)?.receiptInfo]]);
 });
 
+/** One that doesn't answer at first when it is asked for an order. */
+function busyBackend(changes: Partial<Backend> = {}): Backend {
+  let calls = 0;
+  const getOrderDetails: Backend["getOrderDetails"] = async (request, running) =>
+    ++calls === 1 ? { ok: false, error: "NetworkError" } : backend.getOrderDetails(request, running);
+  return { ...backend, getOrderDetails, ...changes };
+}
+
+test("as long as nobody can tell whether an order has its receipt, none is printed", async () => {
+  const order = newOrder();
+  expect(await receiptOf("elzab", order).run()).toBeUndefined();
+  const { run } = receiptOf("posnet", order, { reprint: true }, { backend: busyBackend() });
+  expect((await run())?.message).toBe("Receipt print verification with the server failed.");
+  expect((await run())?.message).toMatch(already);
+  expect(printed("posnet", order)).toEqual([]);
+});
+
+test("as long as nobody can tell whose receipt the backend has, none is said to be the second", async () => {
+  const order = newOrder();
+  const setOrderReceiptInfo: Backend["setOrderReceiptInfo"] = async (request, running) => {
+    const answer = await backend.setOrderReceiptInfo(request, running);
+    return request.receiptInfo?.preparedOnly ? answer : backend.setOrderReceiptInfo(request, running); // repeated
+  };
+  const { run, updateReceiptInfo } = receiptOf("posnet", order, {}, { backend: busyBackend({ setOrderReceiptInfo }) });
+  expect(await run()).toBeUndefined();
+  expect(updateReceiptInfo).toHaveBeenCalledOnce();
+});
+
+test.each<readonly [string, Partial<Faults>, failure: string | undefined]>([
+  ["was refused", { refuse: { command: "trend", code: 2805 } }, refused],
+  ["came out unheard", { silent: "trftrend" }, undefined],
+])(
+  "a receipt that %s isn't taken for that of a terminal which has waited for the printer",
+  async (_, faults, title) => {
+    await devices.get("posnet")!.setFaults({ ...faults, times: 1 });
+    const [here, there] = [newOrder(), newOrder()];
+    const outcomes = await Promise.all([here, there].map((order) => receiptOf("posnet", order).run()));
+    expect(outcomes.map((failure) => failure?.title)).toEqual([title, undefined]);
+    const stored = simulator.world.orders.get(here.id)?.receiptInfo;
+    expect(stored).toMatchObject({ preparedOnly: title !== undefined, number: undefined });
+  },
+);
+
+test.each(["trline", "trend"])("a receipt cut short at %s doesn't stand in the way of the next one", async (silent) => {
+  await devices.get("posnet")!.setFaults({ silent, times: 1 });
+  expect((await receiptOf("posnet", newOrder()).run())?.title).toBe(noAnswer);
+  expect(await receiptOf("posnet", newOrder()).run()).toBeUndefined();
+});
+
 test("an order that got its receipt at another terminal meanwhile gets none here", async () => {
   const order = newOrder();
   const [here, there] = [receiptOf("posnet", order), receiptOf("elzab", order, { reprint: true })];
@@ -311,6 +367,21 @@ test("an order that got its receipt at another terminal meanwhile gets none here
   expect(await there.run()).toBeUndefined();
   expect((await here.run())?.message).toMatch(already);
   expect(printed("posnet", order)).toEqual([]);
+});
+
+test("of two terminals that begin at the same moment, one prints", async () => {
+  const order = toOrderCompoundId(newOrder());
+  const begin = (printedAt: UTCTime) => {
+    const none = { number: undefined, receiptType: undefined, total: undefined, url: undefined };
+    const receiptInfo = { ...none, preparedOnly: true, printedAt, printerType: "POSNET" };
+    return reserveReceiptOnServer(
+      { backend, timer: hostTimer },
+      { order, receiptInfo, retry: false, tried: [] },
+      signal,
+    );
+  };
+  const now = nowUTCTime();
+  expect([await begin(now), await begin(addMilliseconds(now, 3))]).toEqual([undefined, "receipt.error.alreadyPrinted"]);
 });
 
 test("two terminals that have both printed hear of it", async () => {

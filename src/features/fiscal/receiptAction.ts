@@ -72,7 +72,7 @@ class Sale<Link> {
   readonly #device: ReceiptDevice<Link>;
   readonly #attempt: ReturnType<typeof attemptOf>;
   #isReserved = false;
-  #lastReservation: ReceiptInfo | undefined;
+  #reservations: readonly ReceiptInfo[] = [];
   /** The device may still have a receipt open that an earlier run has begun. */
   #mayBeOpen = false;
   /** Staff know that the receipt may have come out: by trying again they say that it hasn't. */
@@ -130,7 +130,11 @@ class Sale<Link> {
     this.#mayBeOpen = true;
     target.updateStatus(translateText("receipt.progress.printing"));
     try {
-      const progress = { closing: () => note(false), issued: (known?: IssuedReceipt) => note(true, known) };
+      const progress = {
+        closing: () => note(false),
+        cancelled: () => this.#attempt.write(undefined),
+        issued: (known?: IssuedReceipt) => note(true, known),
+      };
       const { shown, ...issued } = await device.print(link, receipt, progress);
       note(true, issued);
       await this.#openDrawer(link);
@@ -155,8 +159,8 @@ class Sale<Link> {
     if (!order) return;
     updateStatus(translateText("receipt.progress.verifyingWithServer"));
     const reservation = { ...receiptInfo, preparedOnly: true };
-    const [retry, tried] = [reprint || this.#isReserved, this.#lastReservation];
-    this.#lastReservation = reservation;
+    const [retry, tried] = [reprint || this.#isReserved, this.#reservations];
+    this.#reservations = [...tried, reservation];
     const request = { order, receiptInfo: reservation, retry, tried };
     const problem = await reserveReceiptOnServer(this.#env, request, signal);
     if (problem) throw new Refusal(this.#device.reserveFailed(translateText(problem)));
@@ -180,13 +184,25 @@ class Sale<Link> {
    */
   async #lookAgain(failure: unknown, target: FiscalDevice<Link>): Promise<boolean> {
     const attempt = this.#attempt.read();
-    if (!attempt) throw failure; // it wasn't to be closed yet
-    const verdict = await this.#askDevice(attempt, target);
-    if (attempt.isIssued || verdict === "Issued") return verdict === "Issued";
+    const verdict = attempt ? await this.#askDevice(attempt, target) : "NotIssued"; // it wasn't to be closed yet
+    if (attempt?.isIssued || verdict === "Issued") return verdict === "Issued";
     const isRefused = failure instanceof Refusal && !(failure instanceof UnclearOutcome);
     if (isRefused) this.#attempt.write(undefined);
+    else if (verdict === "NotIssued") await this.#cancelOpen(target);
     if (isRefused || verdict === "NotIssued") throw failure;
     throw this.#question(failure, verdict !== undefined);
+  }
+
+  /** What a broken connection has left open would stand in the way of whatever is printed next. */
+  async #cancelOpen(target: FiscalDevice<Link>): Promise<void> {
+    const { cancelOpen } = this.#device;
+    if (!cancelOpen) return;
+    try {
+      await target.connect(cancelOpen);
+      this.#mayBeOpen = false;
+    } catch (error) {
+      console.error(error);
+    }
   }
 
   /** Over a new connection. Undefined: there is none. */
@@ -197,7 +213,9 @@ class Sale<Link> {
         const number = await this.#lastNumber(link);
         const verdict = verdictOn(attempt, number);
         if (verdict === "Issued") {
-          this.#attempt.write({ ...attempt, isIssued: true, receiptInfo: { ...attempt.receiptInfo, number } });
+          const isOwn = Number(number) === Number(attempt.numberBefore) + 1; // else other terminals have printed since
+          const receiptInfo = { ...attempt.receiptInfo, number: isOwn ? number : undefined };
+          this.#attempt.write({ ...attempt, isIssued: true, receiptInfo });
         }
         if (verdict === "Issued" || attempt.isIssued) await this.#openDrawer(link);
         return verdict;
@@ -215,7 +233,7 @@ class Sale<Link> {
     return new Refusal({
       title: translateText("receipt.error.perhapsPrinted"),
       message: translateText("receipt.message.lookAtPrinter"),
-      error: [title, error].filter(Boolean).join(": "),
+      error: [...new Set([title, error])].filter(Boolean).join(": "),
       otherwise: {
         label: translateText("receipt.action.confirmPrinted"),
         testId: "Fiscalization.confirmPrinted",

@@ -29,7 +29,7 @@ async function resume(env: ResumeReceiptsEnv, id: string, signal: AbortSignal): 
     );
   if (owed.isIssued) return store(signal);
   const known = await knownReceipt(env, { orderId, restaurantId: owed.restaurantId }, signal);
-  if (known && !known.preparedOnly) return owedReceipts.forget(id); // tried again at another terminal
+  if (known.ok && known.value && !known.value.preparedOnly) return owedReceipts.forget(id); // tried again at another terminal
   const texts = ["receipt.error.perhapsPrinted", "receipt.message.lookAtPrinter"] as const;
   openMessageBox({
     ...simpleMessage({ title, message: texts.map(translateText).join(". ") }),

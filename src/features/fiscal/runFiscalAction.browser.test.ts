@@ -83,6 +83,21 @@ test("a run whose dialog was left goes on alone, and comes back when it fails", 
   expect(runs).toHaveLength(2);
 });
 
+test("a failed run takes the place of what is shown, and its dialog ends with it", async () => {
+  const { runs, ask } = start();
+  ask("Receipt");
+  const dialog = await dialogOpened();
+  dialog.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
+  await noDialog();
+  ask("Daily report"); // the device is printing
+  await dialogOpened();
+  runs[0]!.fail(offline);
+  await vi.waitFor(() => expect(buttons()).toEqual(["Try again", "Close"]));
+  tryAgain();
+  runs[1]!.end(none);
+  await noDialog();
+});
+
 test("one thing at a time; the drawer needs no dialog", async () => {
   const { runs, ask, openMessageBox } = start();
   ask("Receipt");

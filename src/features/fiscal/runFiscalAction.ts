@@ -42,7 +42,9 @@ export function runFiscalAction({ openMessageBox, runner, printerLock }: RunnerE
   let shown: FiscalRun | undefined;
   const openDialog = makeDialog<FiscalRun>((run, close) => {
     shown = run;
-    onCleanup(() => (shown = undefined));
+    onCleanup(() => {
+      if (shown === run) shown = undefined; // else another one has taken its place
+    });
     fiscalStatusDialog(run, close);
     closeDialog = close;
   });

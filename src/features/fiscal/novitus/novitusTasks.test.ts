@@ -22,7 +22,7 @@ const printer = new SimulatedPrinter(runNovitusTask, (world) => startNovitusPrin
 const print = (receipt: FiscalReceipt, issued = () => {}) =>
   printer.run(async (link) => {
     await novitusReceiptDevice.refuseWhenBusy?.(link);
-    return novitusReceiptDevice.print(link, receipt, { closing() {}, issued });
+    return novitusReceiptDevice.print(link, receipt, { closing() {}, cancelled() {}, issued });
   });
 
 test.each(soldReceipts)("prints: $title", async ({ receipt, due }) => {

@@ -23,7 +23,7 @@ const printer = new SimulatedPrinter(runPosnetTask, startPosnetPrinter);
 const sell = (receipt: FiscalReceipt, issued = () => {}) =>
   printer.run(async (link: DeviceLink) => {
     await posnetReceiptDevice.refuseWhenBusy!(link);
-    const printed = await posnetReceiptDevice.print(link, receipt, { closing() {}, issued });
+    const printed = await posnetReceiptDevice.print(link, receipt, { closing() {}, cancelled() {}, issued });
     await posnetReceiptDevice.openDrawer!(link);
     return printed;
   });

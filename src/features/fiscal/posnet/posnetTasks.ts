@@ -27,7 +27,7 @@ function closingCommands({ total, footerExtra }: FiscalReceipt): readonly Posnet
 async function posnetReceiptTask(
   link: DeviceLink,
   receipt: FiscalReceipt,
-  { closing, issued }: ReceiptProgress,
+  { closing, cancelled, issued }: ReceiptProgress,
 ): Promise<string | undefined> {
   link.updateStatus(translateText("receipt.progress.sendingReceipt"));
   let isClosing = false;
@@ -40,6 +40,7 @@ async function posnetReceiptTask(
     const mayBeClosed = isClosing && error instanceof UnclearOutcome;
     if (error instanceof Refusal && !mayBeClosed) {
       await posnetSend(link, commands.trcancel);
+      cancelled();
       link.updateStatus(translateText("receipt.error.errorOccuredTransactionCanceled"));
     }
     throw error;

@@ -1,4 +1,5 @@
 import type { Result } from "../../../core/result.ts";
+import { hostTimer, withTimeout } from "../../../core/timer.ts";
 import type { MobileDevice } from "../../../device/mobileDevice.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { FiscalConnection } from "../../../model/fiscal/fiscalConnection.ts";
@@ -69,6 +70,15 @@ const notAuthenticated = (): FiscalTaskError => {
   return { title: translateText("receipt.error.wkfPrinterNotAuthenticated"), message, error: message };
 };
 
+/** While the register is waited for, the terminal prints nothing else: one that hangs must not go on for ever. */
+const fetchInTime =
+  (device: RegisterEnv["device"], signal: AbortSignal): RegisterAccess["fetch"] =>
+  async (request) => {
+    const limit = request.method === "FetchGet" ? 15_000 : 120_000;
+    const answer = await withTimeout(hostTimer, limit, (running) => device.fetch(request, running), signal);
+    return answer ?? { ok: false, error: translateText("print.errors.connectionError") };
+  };
+
 export async function runWkfTask<T>(
   env: RegisterEnv,
   updateStatus: (text: string) => void,
@@ -80,7 +90,7 @@ export async function runWkfTask<T>(
   const link = {
     address: { host, port },
     auth,
-    fetch: (request: Parameters<MobileDevice["fetch"]>[0]) => env.device.fetch(request, signal),
+    fetch: fetchInTime(env.device, signal),
     printer: paperPrinterOf(env, signal),
     updateStatus,
   };
