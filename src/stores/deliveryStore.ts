@@ -1,4 +1,4 @@
-import { Day } from "../core/day.ts";
+import { Day, dayLength, startOfDay } from "../core/day.ts";
 import { businessDate } from "../core/localDateTime.ts";
 import { SortedMap } from "../core/sortedMap.ts";
 import type { UTCTime } from "../core/utcTime.ts";
@@ -81,8 +81,9 @@ export function withDueJobs(
     held.map(({ allDeliveryJobInfos }) => allDeliveryJobInfos),
   );
   const due = combine(jobs, uniqDyn(currentTimeD.map(businessDay)), (all, today) => {
+    const longAgo = startOfDay(today) - 2 * dayLength; // in every zone: of thousands of jobs, few need the calendar
     const isDue = ({ deliveryJob: { deliveryTime: time } }: DeliveryJobInfo): boolean =>
-      time === undefined || Day.compare(businessDay(time), today) <= 0;
+      time === undefined || time < longAgo || Day.compare(businessDay(time), today) <= 0;
     return new SortedMap(
       DeliveryJobId,
       [...all].filter(([, job]) => isDue(job)),

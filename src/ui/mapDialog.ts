@@ -15,8 +15,10 @@ const decimal = (degrees: number): string => (Number.isInteger(degrees) ? `${deg
 export const coordinatesText = ({ lat, lon }: Coordinates): string => `${decimal(lat)},${decimal(lon)}`;
 
 /** An address as map services find it. */
-export const addressPlace = ({ coordinates, street, streetNumber, city }: DeliveryAddress): string =>
-  coordinates ? coordinatesText(coordinates) : `${street} ${streetNumber},${city}`;
+export function addressPlace({ city, coordinates, formattedAddress, street, streetNumber }: DeliveryAddress): string {
+  if (coordinates) return coordinatesText(coordinates);
+  return (street === "" && formattedAddress) || `${street} ${streetNumber},${city}`;
+}
 export const orderMapLocation = ({ fulfillmentMethod }: OrderInfo): string | undefined =>
   fulfillmentMethod.tag === "Delivery" ? addressPlace(fulfillmentMethod.deliveryAddress) : undefined;
 

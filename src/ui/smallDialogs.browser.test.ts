@@ -48,6 +48,7 @@ test("the map shows the coordinates or else the address, each safely in its addr
   const address = { ...fulfillmentMethod.deliveryAddress, coordinates: undefined, streetNumber: "1&2" };
   expect(coordinatesText({ lat: 52, lon: 21.5 })).toBe("52.0,21.5");
   expect(addressPlace(address)).toBe("Długa 1&2,Kraków");
+  expect(addressPlace({ ...address, street: "" })).toBe(address.formattedAddress);
   expect(orderMapLocation({ ...order, fulfillmentMethod: { tag: "DineIn", location: undefined } })).toBeUndefined();
   build(() => showMapDialog({ embedMapApiKey: "k" }))("a b&q=c");
   expect(find("iframe").getAttribute("src")).toMatch(/\/maps\/embed\/v1\/place\?key=k&q=a\+b%26q%3Dc$/);

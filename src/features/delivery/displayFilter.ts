@@ -20,6 +20,8 @@ export const jobCompletion = ({ status, deliveryTime }: DeliveryJob): Completion
   finishTime: deliveryTime,
 });
 
+const longestDay = 25 * 3_600_000; // the calendar is slow, and a list may have thousands of old jobs
+
 /** Whether lists still show it: `jobFilterMatches({ now, tz }, filter, tripCompletion(trip))`. */
 export function jobFilterMatches(
   { now, tz }: { readonly now: UTCTime; readonly tz: TZLabel },
@@ -33,6 +35,8 @@ export function jobFilterMatches(
     case "LastHours":
       return finishTime === undefined || now - finishTime <= filter.contents * 3_600_000;
     case "Today": // by the calendar, not the business day
-      return finishTime === undefined || utcToLocalDateTime(finishTime, tz).date === utcToLocalDateTime(now, tz).date;
+      if (finishTime === undefined) return true;
+      if (Math.abs(now - finishTime) > longestDay) return false;
+      return utcToLocalDateTime(finishTime, tz).date === utcToLocalDateTime(now, tz).date;
   }
 }

@@ -16,6 +16,7 @@ import { statusBadge } from "../../ui/status.ts";
 import type { Status } from "../../ui/status.ts";
 import type { Session } from "../session.ts";
 import { deliveryCommand } from "./deliveryCommands.ts";
+import { isOnTrip } from "./trips.ts";
 
 type DutyEnv = Pick<Session, "backend" | "deliveryStore" | "networkError">;
 
@@ -58,9 +59,7 @@ export function driverDutyEntry({ deviceSetup, isMenuOpen, staffInfo: { staffId 
   const isDisabled = combine(
     deliveryPart("drivers", env.deliveryStore),
     deliveryPart("trips", env.deliveryStore),
-    (drivers, trips) =>
-      !drivers.has(staffId) ||
-      [...trips.values()].some(({ driverId, status }) => driverId === staffId && status === "InProgress"),
+    (drivers, trips) => !drivers.has(staffId) || isOnTrip(staffId, trips),
   );
   const label = duty.dynamic.map((onDuty) =>
     translateText(onDuty ? "delivery.drivers.status.onDuty" : "delivery.drivers.status.offDuty"),

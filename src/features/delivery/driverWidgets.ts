@@ -52,6 +52,8 @@ interface ChooseDriver {
   readonly deliveryStore: Pick<DeliveryStore, "state">;
   /** Whether one may also choose that nobody drives. */
   readonly withNone: boolean;
+  /** Whether there is still something to drive: somebody else may take it while the dialog is open. */
+  readonly isNeeded?: Dynamic<boolean>;
   readonly assign: (driver: StaffId | undefined) => void;
 }
 
@@ -60,7 +62,7 @@ const sameLabel = (a: DriverOverview | undefined, b: DriverOverview | undefined)
   a?.driverInfo.name === b?.driverInfo.name && equal(optional(array(TripProgress)), a?.awaitingTrips, b?.awaitingTrips);
 
 /** Made with the page; the returned function lets somebody choose among the drivers on duty, beginning with the given one. */
-export function chooseDriverDialog({ deliveryStore, withNone, assign }: ChooseDriver) {
+export function chooseDriverDialog({ deliveryStore, withNone, isNeeded = constDyn(true), assign }: ChooseDriver) {
   const open = makeDialog(({ driver }: { readonly driver: StaffId | undefined }, close) => {
     const onDuty = deliveryStore.state.map(driversOnDuty);
     const ids = onDuty.map((drivers) => drivers.map(({ driverInfo }) => driverInfo.staffId));
@@ -84,7 +86,7 @@ export function chooseDriverDialog({ deliveryStore, withNone, assign }: ChooseDr
       close,
       testId: "ChooseDriverDialog",
       confirm: translateText("views.delivery.tripDetails.driverDialog.assign"),
-      canSubmit: combine(offered, chosen.dynamic, (drivers, one) => drivers.includes(one)),
+      canSubmit: combine(offered, chosen.dynamic, isNeeded, (drivers, one, needed) => needed && drivers.includes(one)),
     };
     formDialog(dialog, () =>
       mdcRadioList({

@@ -4,7 +4,7 @@ import { constDyn } from "../../fennic/dynamic.ts";
 import type { FailureReason } from "../../model/delivery/deliveryJob.ts";
 import { DeliveryJobId } from "../../model/ids.ts";
 import { buildPage, dialogOpened, find, lines, pressId, texts } from "../../ui/testPage.fixture.ts";
-import { changed, inTrip, minutesFromNoon, noon, testJob } from "./deliveries.fixture.ts";
+import { changed, inTrip, minutesFromNoon, noon, testJob, testTrip } from "./deliveries.fixture.ts";
 import { deliverySession, dispatcher, driver, lost, succeeded } from "./deliveryPages.fixture.ts";
 import { deliveryJobDetailsPage } from "./jobPage.ts";
 
@@ -126,6 +126,21 @@ test("a note follows the others until somebody writes in it, and is saved when i
   await userEvent.clear(field);
   leave();
   expect(await calls(1)).toEqual([["changeDeliveryJobNote", { deliveryJobId: 1, note: undefined }]]);
+});
+
+test("a note that somebody was writing when the trip was finished isn't lost", async () => {
+  const { calls, deliveryStore, leave } = open(10, driver);
+  const field = find("[data-field-id='DeliveryJobDetails.note'] textarea");
+  await userEvent.fill(field, "Back door");
+  deliveryStore.syncWith(changed({ trips: [testTrip(13, { status: "Finished" })] }));
+  expect(field).toBeDisabled();
+  leave();
+  expect(await calls(1)).toEqual([["changeDeliveryJobNote", { deliveryJobId: 10, note: "Back door" }]]);
+});
+
+test("a delivery that is due tomorrow is there already", () => {
+  open(12, dispatcher);
+  expect(facts()).toContain("Delivery time 06.03.2025 13:00 (1440 min. remaining)");
 });
 
 test("a delivery that isn't there may still come; after a moment the page says that it's gone", () => {

@@ -65,9 +65,9 @@ interface JobPageEnv extends Pick<Session, OfSession>, Pick<JobFactsEnv, LeadsOn
   readonly completed: (trip: TripId, reference: string) => void;
 }
 
-/** Changes only with what the page shows. */
+/** Changes only with what the page shows. The job may be due on another day: one made late in the evening often is. */
 function watchJob(id: DeliveryJobId, store: DeliveryStore): Dynamic<ShownJob | undefined> {
-  const jobs = deliveryPart("deliveryJobInfos", store);
+  const jobs = deliveryPart("allDeliveryJobInfos", store);
   const found = combine(jobs, deliveryPart("trips", store), deliveryPart("drivers", store), (all, trips, drivers) => {
     const info = all.get(id);
     if (info === undefined) return undefined;
@@ -83,12 +83,12 @@ type Asked = Omit<StatusDialog, "reasons" | "status">;
 
 /** Everything that can be done with the job, together with the dialogs that ask first. */
 function jobActions(env: JobPageEnv, shown: Dynamic<ShownJob | undefined>) {
-  const { deliveryJobId, deliveryStore, vekNotDeliveredReasons: reasons } = env;
+  const { deliveryJobId, vekNotDeliveredReasons: reasons } = env;
   const jobNow = (): DeliveryJob | undefined => shown.read()?.info.deliveryJob;
   const change = deliveryCommand(env, "changeDeliveryJobStatus");
   const complete = deliveryCommand(env, "changeDeliveryJobStatus", {
     done() {
-      const info = deliveryStore.state.read().deliveryJobInfos.get(deliveryJobId);
+      const info = shown.read()?.info;
       const trip = info && jobTripId(info.deliveryJob);
       if (trip !== undefined) env.completed(trip, jobReferenceText(info!));
     },

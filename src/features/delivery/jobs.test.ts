@@ -38,10 +38,10 @@ test("the jobs of a trip stand in its own order", () => {
   expect(idsOf(sortByJobIndex(jobs))).toEqual([21, 22, 20]);
 });
 
-test("the selection loses what somebody has taken, or what is gone", () => {
+test("the selection loses what somebody has taken or cancelled, or what is gone", () => {
   const ids = (...numbers: readonly number[]) => new Set(numbers.map(DeliveryJobId));
   const free = ids(1, 2);
   expect(keepUnassignedSelection(due, free)).toBe(free);
-  expect(keepUnassignedSelection(due, ids(1, 4, 6, 12))).toEqual(ids(1));
+  expect(keepUnassignedSelection(due, ids(1, 3, 4, 6, 12))).toEqual(ids(1));
   expect(removeJobIds([DeliveryJobId(1), DeliveryJobId(7)], free)).toEqual(ids(2));
 });

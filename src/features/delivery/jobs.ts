@@ -23,6 +23,9 @@ export const isInTrip = ({ tripRef }: DeliveryJob): boolean => tripRef?.tag === 
 export const jobExternalCourierJobId = ({ tripRef }: DeliveryJob): number | undefined =>
   tripRef?.tag === "ExternalCourierJobRef" ? tripRef.contents : undefined;
 export const hasExternalCourierJob = ({ tripRef }: DeliveryJob): boolean => tripRef?.tag === "ExternalCourierJobRef";
+/** Neither in a trip nor with a courier; a cancelled job needs neither. */
+export const isUnassigned = ({ status, tripRef }: DeliveryJob): boolean =>
+  tripRef === undefined && status.tag !== "Cancelled";
 export const isUnassignedAwaiting = ({ deliveryJob: { status, tripRef } }: DeliveryJobInfo): boolean =>
   tripRef === undefined && status.tag === "Awaiting";
 
@@ -68,14 +71,14 @@ export const sortByJobIndex = (jobs: readonly DeliveryJobInfo[]): readonly Deliv
 
 // The jobs picked for a trip
 
-/** Without jobs that somebody has taken meanwhile; the same set when all are still free. */
+/** Without jobs that somebody has taken or cancelled meanwhile; the same set when all are still free. */
 export function keepUnassignedSelection(
   jobs: JobInfos,
   selection: ReadonlySet<DeliveryJobId>,
 ): ReadonlySet<DeliveryJobId> {
   const isFree = (id: DeliveryJobId): boolean => {
     const job = jobs.get(id);
-    return job !== undefined && job.deliveryJob.tripRef === undefined;
+    return job !== undefined && isUnassigned(job.deliveryJob);
   };
   const kept = [...selection].filter(isFree);
   return kept.length === selection.size ? selection : new Set(kept);

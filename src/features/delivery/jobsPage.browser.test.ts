@@ -1,5 +1,5 @@
-import { expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { noMoney } from "../../core/money.ts";
 import { DeliveryJobId, StaffId, TripId } from "../../model/ids.ts";
 import { buildPage, byId, dialogOpened, find, inputOf, noDialog, pressId, texts } from "../../ui/testPage.fixture.ts";
@@ -99,6 +99,20 @@ test("a row says when, for how much, by whom and where to", () => {
   ]);
 });
 
+test("on a phone a date leaves room for what the delivery is called", async () => {
+  const before = [window.innerWidth, window.innerHeight] as const;
+  onTestFinished(() => page.viewport(...before));
+  await page.viewport(360, 740);
+  const tonight = {
+    deliveryTime: minutesFromNoon(12 * 60),
+    paymentMethod: { tag: "Card" },
+    tripRef: inTrip(12),
+  } as const;
+  const { deliveryJobInfos } = deliveryState({ deliveryJobInfos: [testJob(31, tonight)] });
+  open("AssignedJobs", dispatcher, { ...testDeliveries, deliveryJobInfos });
+  expect(find(".delivery-row__reference").offsetWidth).toBeGreaterThan(40);
+});
+
 test("a row stays under the finger while minutes pass, positions arrive and jobs come and go", () => {
   const { clock, deliveryStore } = open("UnassignedJobs");
   const [, row] = rows();
@@ -172,6 +186,17 @@ test("picked jobs go to a driver, also those that the list hides, or on to a tri
       ["openTrip", 30],
     ]),
   );
+});
+
+test("a driver can't be given what somebody else has taken while the dialog was open", async () => {
+  const { deliveryJobsSelection } = open("UnassignedJobs");
+  box(1).click();
+  button("openDriverDialog").click();
+  await dialogOpened();
+  find("#dialog-drivers-list-radios-1").click();
+  expect(byId("ChooseDriverDialog.submit")).toBeEnabled();
+  deliveryJobsSelection.write(new Set());
+  expect(byId("ChooseDriverDialog.submit")).toBeDisabled();
 });
 
 test("who may hand on how", () => {

@@ -37,7 +37,7 @@ import { emptyDeliveries } from "./emptyDeliveries.ts";
 import { jobFilterControl } from "./filterControl.ts";
 import { deliveryJobRowContent, jobStatusMark } from "./jobRow.ts";
 import type { JobRowEnv } from "./jobRow.ts";
-import { compareJobInfos, isInTrip } from "./jobs.ts";
+import { compareJobInfos, isInTrip, isUnassigned } from "./jobs.ts";
 import { jobReferenceText, jobTimeAndAddressText } from "./jobTexts.ts";
 import type { DeliveryJobsMode } from "./routeModes.ts";
 
@@ -82,7 +82,7 @@ const views: { readonly [M in DeliveryJobsMode]: JobsView } = {
   UnassignedJobs: {
     title: "views.delivery.deliveryJobList.titles.unassignedDeliveryJobList",
     empty: "views.delivery.deliveryJobsList.noUnassignedJobs",
-    lists: ({ status, tripRef }) => tripRef === undefined && status.tag !== "Cancelled",
+    lists: isUnassigned,
   },
   AssignedJobs: {
     title: "views.delivery.deliveryJobList.titles.assignedDeliveryJobList",
@@ -146,7 +146,8 @@ function assignmentFooter(env: DeliveryJobsEnv, listed: JobIds): void {
     const deliveryJobIds = ascending(selection.read()); // also those that the filter hides
     if (driverId !== undefined && deliveryJobIds.length > 0) assignment.run({ deliveryJobIds, driverId });
   }
-  const chooseDriver = chooseDriverDialog({ deliveryStore, withNone: false, assign });
+  const isNeeded = selection.dynamic.map(({ size }) => size > 0);
+  const chooseDriver = chooseDriverDialog({ deliveryStore, withNone: false, isNeeded, assign });
 
   const button = (id: string, label: PlainKey, action: () => void): void => {
     const props = [withClass("mdc-button--raised u-full-width-mobile"), disabledWhen(hasNone)];

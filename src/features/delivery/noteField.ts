@@ -36,7 +36,7 @@ export function noteField({ fieldId, isDisabled, label, note, saving }: NoteFiel
 
   function save(): void {
     const written = text.read();
-    if (written === saved || isDisabled.read()) return;
+    if (written === saved) return; // what was written before the field was disabled is still to be saved
     saved = written;
     run(written || undefined);
   }

@@ -4,7 +4,7 @@ import { SortedMap } from "../../core/sortedMap.ts";
 import { Currency, formatMoney } from "../../i18n/currency.ts";
 import type { DeliveryJob, DeliveryJobInfo } from "../../model/delivery/deliveryJob.ts";
 
-/** What the driver has brought back. `stillDue` is below noMoney when that was too much. */
+/** What the driver has brought back. `stillDue` is below zero when that was too much. */
 interface DeliveredPaymentSummary {
   readonly paidInCash: Money;
   readonly paidByCard: Money;

@@ -160,8 +160,7 @@ function tripBody(page: TripPage): void {
   const isImpossible = combine(
     details,
     deliveryPart("trips", deliveryStore),
-    deliveryPart("deliveryJobInfos", deliveryStore),
-    (now, trips, deliveryJobInfos) => !isTripActionPossible(staffInfo, now, { trips, deliveryJobInfos }),
+    (now, trips) => !isTripActionPossible(staffInfo, now, trips),
   );
   const isRunning = combine(assignment.isRunning, change.isRunning, finish.isRunning, (a, b, c) => a || b || c);
   fixedFooter(
@@ -187,9 +186,9 @@ export function tripDetailsPage(env: TripPageEnv): PageLayout {
   const clock = refreshDynOn(now, tickEvery(timer, 60_000));
   const found = combine(
     deliveryPart("trips", deliveryStore),
-    deliveryPart("deliveryJobInfos", deliveryStore),
+    deliveryPart("allDeliveryJobInfos", deliveryStore),
     deliveryPart("drivers", deliveryStore),
-    (trips, deliveryJobInfos, drivers) => tripDetails(tripId, { trips, deliveryJobInfos, drivers }),
+    (trips, allDeliveryJobInfos, drivers) => tripDetails(tripId, { trips, allDeliveryJobInfos, drivers }),
   );
   const details = uniqDynBy((a, b) => equal(optional(TripWithDriver), a, b), found);
   watchStaleDeliveries(deliveryStore, env.notifyStaleDelivery);

@@ -40,7 +40,7 @@ test("a driver starts no second trip; others may do with theirs what they like",
   const onTheWay = testTrip(21, { driverId: own, status: "InProgress" });
   const next = testTrip(22, { driverId: own });
   const both = deliveryState({ trips: [onTheWay, next] });
-  const isPossible = (trip: Trip, state = both): boolean => isTripActionPossible(driver, { trip }, state);
+  const isPossible = (trip: Trip, state = both): boolean => isTripActionPossible(driver, { trip }, state.trips);
   expect([isPossible(next), isPossible(onTheWay), isPossible(testTrip(23))]).toEqual([false, true, true]);
   expect(isPossible(next, deliveryState({ trips: [next] }))).toBe(true);
 });
@@ -75,15 +75,16 @@ test("how far a trip is decides what is asked and what can be taken back", () =>
   expect(canSuggestFinish(driver, withJobs())).toBe(false); // the jobs are still to come
 });
 
-test("the stops stand in the trip's own order", () => {
+test("the stops stand in the trip's own order, with those of the next day", () => {
   const jobs = [
     testJob(1, { index: 2, tripRef: inTrip(20) }),
     testJob(2, { index: 1, tripRef: inTrip(20) }),
     testJob(3, { index: 1, tripRef: inTrip(20) }),
     testJob(4, { index: 0 }),
   ];
-  const details = tripDetails(TripId(20), deliveryState({ deliveryJobInfos: jobs, trips: [trip] }));
+  const late = testJob(5, { index: 3, tripRef: inTrip(20) });
+  const details = tripDetails(TripId(20), deliveryState({ deliveryJobInfos: jobs, trips: [trip] }, [late]));
   expect(details).toMatchObject({ trip, driver: undefined });
-  expect(details!.jobs.map(({ deliveryJob }) => deliveryJob.id)).toEqual([2, 3, 1]);
+  expect(details!.jobs.map(({ deliveryJob }) => deliveryJob.id)).toEqual([2, 3, 1, 5]);
   expect(tripDetails(TripId(21), testDeliveries)).toBeUndefined();
 });

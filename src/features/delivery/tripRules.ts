@@ -3,17 +3,20 @@ import { hasPermission } from "../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import type { DeliveryState } from "../../stores/deliveryStore.ts";
 import { isCompletedStatus, sortByJobIndex, tripJobs } from "./jobs.ts";
-import { currentTripOfDriver } from "./trips.ts";
+import { isOnTrip } from "./trips.ts";
 import type { TripWithDriver } from "./trips.ts";
 
-type Deliveries = Pick<DeliveryState, "trips" | "deliveryJobInfos" | "drivers">;
+type Deliveries = Pick<DeliveryState, "allDeliveryJobInfos" | "drivers" | "trips">;
 
-/** A trip with its jobs in the order in which they are driven to. */
-export function tripDetails(id: TripId, { trips, drivers, deliveryJobInfos }: Deliveries): TripWithDriver | undefined {
+/** A trip with all its jobs, also those due after the day's end, in the order in which they are driven to. */
+export function tripDetails(
+  id: TripId,
+  { allDeliveryJobInfos, drivers, trips }: Deliveries,
+): TripWithDriver | undefined {
   const trip = trips.get(id);
   if (!trip) return undefined;
   const driver = trip.driverId === undefined ? undefined : drivers.get(trip.driverId);
-  return { trip, driver, jobs: sortByJobIndex(tripJobs(deliveryJobInfos, id)) };
+  return { trip, driver, jobs: sortByJobIndex(tripJobs(allDeliveryJobInfos, id)) };
 }
 
 /** The one next step that a trip's page offers. */
@@ -38,9 +41,8 @@ export function tripActionOf(staff: StaffInfo, details: Pick<TripWithDriver, "tr
 export const isTripActionPossible = (
   staff: StaffInfo,
   details: Pick<TripWithDriver, "trip">,
-  state: Pick<DeliveryState, "trips" | "deliveryJobInfos">,
-): boolean =>
-  details.trip.status !== "New" || !isTripDriver(staff, details) || !currentTripOfDriver(staff.staffId, state);
+  trips: DeliveryState["trips"],
+): boolean => details.trip.status !== "New" || !isTripDriver(staff, details) || !isOnTrip(staff.staffId, trips);
 
 /** How one is asked whether to finish a trip; the first is asked without having pressed anything. */
 export type FinishDialogKind = "SuggestFinish" | "ConfirmFinish" | "ConfirmFinishNotCompleted";

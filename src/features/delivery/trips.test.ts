@@ -4,10 +4,10 @@ import { minutesFromNoon, noon, testDeliveries, testLocation, testTrip } from ".
 import {
   compareTrips,
   compareTripsWithJobs,
-  currentTripOfDriver,
   driversOnDuty,
   driversOverview,
   isLocationFresh,
+  isOnTrip,
   tripsWithJobs,
 } from "./trips.ts";
 
@@ -40,8 +40,7 @@ test("a trip has its driver and jobs as far as they are known", () => {
 
 test("what drivers have to do, and how far they are", () => {
   const progress = { totalJobs: 3, finishedJobs: 2, trip: { id: 13 } };
-  expect(currentTripOfDriver(StaffId(2), testDeliveries)).toMatchObject(progress);
-  expect(currentTripOfDriver(StaffId(1), testDeliveries)).toBeUndefined();
+  expect([1, 2].map((id) => isOnTrip(StaffId(id), testDeliveries.trips))).toEqual([false, true]);
   const overview = driversOverview(testDeliveries);
   expect([...overview.keys()]).toEqual([1, 2, 3]);
   expect(overview.get(StaffId(2))).toMatchObject({

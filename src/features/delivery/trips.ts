@@ -51,14 +51,8 @@ export function tripsWithJobs({
   }));
 }
 
-/** A driver runs one trip at a time. */
-export function currentTripOfDriver(
-  driver: StaffId,
-  { trips, deliveryJobInfos }: Pick<DeliveryState, "trips" | "deliveryJobInfos">,
-): TripProgress | undefined {
-  const trip = [...trips.values()].find(({ driverId, status }) => driverId === driver && status === "InProgress");
-  return trip && tripWithJobs(deliveryJobInfos, trip);
-}
+export const isOnTrip = (driver: StaffId, trips: DeliveryState["trips"]): boolean =>
+  [...trips.values()].some(({ driverId, status }) => driverId === driver && status === "InProgress");
 
 const driverOverview = record({
   driverInfo: DriverInfo,

@@ -86,19 +86,28 @@ const views: { readonly [M in TripsMode]: TripsView } = {
 /** By id, in the order of the page. */
 function listedTrips({ deliveryJobFilter, deliveryStore, mode, now, staffInfo, timer, tz }: TripListEnv) {
   const clock = refreshDynOn(now, tickEvery(timer, 60_000));
-  const entries = combine(
+  const listed = combine(
     deliveryPart("trips", deliveryStore),
+    deliveryJobFilter.dynamic,
+    clock,
+    (trips, filter, time) =>
+      new Map(
+        [...trips].filter(
+          ([, trip]) =>
+            views[mode].lists(trip, staffInfo.staffId) &&
+            jobFilterMatches({ now: time, tz }, filter, tripCompletion(trip)),
+        ),
+      ),
+  );
+  return combine(
+    listed,
     deliveryPart("deliveryJobInfos", deliveryStore),
     deliveryPart("drivers", deliveryStore),
-    (all, deliveryJobInfos, drivers) => {
-      const trips = new Map([...all].filter(([, trip]) => views[mode].lists(trip, staffInfo.staffId)));
-      return [...tripsWithJobs({ trips, deliveryJobInfos, drivers })].sort(compareTripsWithJobs);
+    (trips, deliveryJobInfos, drivers) => {
+      const entries = [...tripsWithJobs({ trips, deliveryJobInfos, drivers })].sort(compareTripsWithJobs);
+      return new Map(entries.map((entry) => [entry.trip.id, entry]));
     },
   );
-  return combine(entries, deliveryJobFilter.dynamic, clock, (all, filter, time) => {
-    const listed = all.filter(({ trip }) => jobFilterMatches({ now: time, tz }, filter, tripCompletion(trip)));
-    return new Map(listed.map((entry) => [entry.trip.id, entry]));
-  });
 }
 
 function tripCard({ trip, driver, jobs }: TripWithDriver, { mode, tz }: TripListEnv): void {

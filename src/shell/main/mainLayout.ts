@@ -53,10 +53,13 @@ const failedPage = ({ globalInfo }: Main): PageLayout => {
 export function mainLayout(main: Main): void {
   const { router, staffInfo, isMapDisplayed } = main;
   const hasDeliveries = holdUniqDyn(main.deliveryStore.initialized);
+  const haveFailed = holdUniqDyn(main.deliveryStore.connectionStatus.map(({ tag }) => tag === "NetworkFailure"));
   const current = newRef({ page: blankPage, waits: false });
-  const shown = current.dynamic.bind(({ page, waits }) =>
-    waits ? hasDeliveries.map((isReady) => (isReady ? page : loadingPage(main, page.toolbar?.title))) : constDyn(page),
-  );
+  const shown = current.dynamic.bind(({ page, waits }) => {
+    if (!waits) return constDyn(page);
+    const waiting = haveFailed.map((failed) => (failed ? failedPage(main) : loadingPage(main, page.toolbar?.title)));
+    return hasDeliveries.bind((isReady) => (isReady ? constDyn(page) : waiting));
+  });
   const screen = newSlot(); // a screen's state lives here, apart from what it shows
   const isMapSeen = deliveryMapPlace(main);
   layoutRootContent([dynClassWhen(isMapSeen, "layout-root__content--map-sibling")], () =>

@@ -6,6 +6,7 @@ import { locationTrackingStatus } from "../../device/deviceSetup.ts";
 import { latenessStatusKind } from "../../features/delivery/deliveryStatus.ts";
 import { driverDutyEntry } from "../../features/delivery/driverDuty.ts";
 import { overallLateness } from "../../features/delivery/lateness.ts";
+import { isOnTrip } from "../../features/delivery/trips.ts";
 import { printOwed } from "../../features/orders/details/owedPrinting.ts";
 import { watchDeliveryDraft } from "../../features/delivery/newDelivery/deliveryDraft.ts";
 import { printOwedInvoices } from "../../features/invoices/owedInvoices.ts";
@@ -87,9 +88,7 @@ function followDriver(env: MainModeEnv, { stores, deviceSetup }: Services): void
       locationTrackingStatus(deviceSetup),
       ({ drivers }, isUsable) => isUsable && (drivers.get(staffId)?.onDuty ?? false),
     ),
-    isOnTrip: state.map(({ trips }) =>
-      [...trips.values()].some(({ driverId, status }) => driverId === staffId && status === "InProgress"),
-    ),
+    isOnTrip: state.map(({ trips }) => isOnTrip(staffId, trips)),
   });
 }
 
