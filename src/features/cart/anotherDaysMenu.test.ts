@@ -9,7 +9,7 @@ import type { ProductKey } from "../../model/menu/cartKeys.ts";
 import type { Catalogue } from "../../model/menu/catalogue.ts";
 import { cartProductAllergens } from "./allergens.ts";
 import { newItemCreator } from "./creator/itemCreator.ts";
-import { crossSellingSuggestions } from "./crossSelling.ts";
+import { newCrossSelling } from "./crossSelling.ts";
 import { completeProductKey, defaultComboKey, defaultProductKey } from "./defaultKeys.ts";
 import { resolveCartItemDetails } from "./itemDetails.ts";
 import { menuEnvAt } from "./menuEnv.ts";
@@ -50,9 +50,9 @@ function useAll(catalogue: Catalogue, env: MenuEnv): readonly [named: number, pr
   keysOf(catalogue);
   const productIds = [pizzas.margherita, drinks.cola];
   for (const implementation of ["ManualSuggestions", "AutomaticSuggestions"] as const) {
-    const request = { implementation, maxItems: 3, menu, menuConsumer: "VEK", menuEnv: env } as const;
-    const more = { menuOrderOrigin: "Phone", productIds, random: () => 0.5, weights: entities<never>() } as const;
-    crossSellingSuggestions({ ...request, ...more });
+    const order = { menu, menuConsumer: "VEK", menuEnv: env, menuOrderOrigin: "Phone" } as const;
+    const suggest = newCrossSelling({ ...order, random: () => 0.5, weights: entities<never>() });
+    suggest({ implementation, maxItems: 3, productIds });
   }
   const [first] = stored as readonly [Extract<ProductKey, { tag: "MenuProduct" }>];
   const settings = { catalogue, menuConsumer: "VEK", menuEnv: env, showUnavailableInSelect: true } as const;

@@ -65,7 +65,7 @@ export interface ModifierChoices {
 
 const totalOf = (items: readonly OrderModifierItem[]): Money => additiveSum(items.map(({ value }) => value));
 
-/** Names and prices the group as chosen. One that can't be had now counts for noMoney, whatever was chosen. */
+/** Names and prices the group as chosen. One that can't be had now counts for nothing, whatever was chosen. */
 export function convertModifier(
   conversion: Conversion,
   { known, selections, settings, share }: ModifierChoices,

@@ -8,27 +8,28 @@ import { orderedMapFromArray } from "../../core/orderedMap.ts";
 import type { MenuEntityId } from "../../core/uuid.ts";
 import type { MenuDocument } from "../../model/menu/menuDocument.ts";
 import type { CatalogueProduct } from "../../model/menu/product.ts";
-import { crossSellingSuggestions } from "./crossSelling.ts";
-import type { CrossSellingRequest } from "./crossSelling.ts";
+import { newCrossSelling } from "./crossSelling.ts";
+import type { CrossSellingEnv, CrossSellingRequest } from "./crossSelling.ts";
 import { menuEnvAt } from "./menuEnv.ts";
 
 const { catalogue } = sampleMenu;
 /** An evening at the table: even then nothing is suggested that only guests at tables can have. */
 const evening = { date: Day("2025-03-05"), time: 20 * 3_600_000 };
 const menuEnv = menuEnvAt(catalogue, { locale: "EN", time: evening, origin: "Bar", fulfillmentMethod: "DineIn" });
-const suggest = (productIds: readonly MenuEntityId[], request: Partial<CrossSellingRequest> = {}) =>
-  crossSellingSuggestions({
-    productIds,
-    implementation: "ManualSuggestions",
+type Fields = Partial<CrossSellingEnv & CrossSellingRequest>;
+const suggest = (
+  productIds: readonly MenuEntityId[],
+  { implementation = "ManualSuggestions", maxItems = 3, ...fields }: Fields = {},
+) =>
+  newCrossSelling({
     weights: entities(),
     menuConsumer: "VEK",
     menuEnv,
     menuOrderOrigin: "Bar",
     menu: sampleMenu,
-    maxItems: 3,
     random: () => 0,
-    ...request,
-  });
+    ...fields,
+  })({ implementation, maxItems, productIds });
 const namesOf = (suggestions: ReturnType<typeof suggest>) => suggestions.map(({ details }) => details.name);
 
 const withProduct = (id: MenuEntityId, fields: Partial<CatalogueProduct>): MenuDocument => ({
@@ -69,8 +70,7 @@ test("a product's own list goes before its category's, and old keys get what the
 });
 
 test("others are drawn among sides, desserts and drinks by how often they go with the dish", () => {
-  const draw = (request: Partial<CrossSellingRequest>) =>
-    suggest([pizzas.margherita], { implementation: "AutomaticSuggestions", ...request });
+  const draw = (fields: Fields) => suggest([pizzas.margherita], { implementation: "AutomaticSuggestions", ...fields });
   const all = draw({ maxItems: 99 });
   const sides = new Set(all.map(({ item }) => catalogue.products.get(item.content.parts[0].productId)!.category));
   expect([...sides].sort()).toEqual([categories.starters, categories.desserts, categories.drinks]);

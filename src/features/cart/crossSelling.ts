@@ -22,18 +22,20 @@ import { crossSellingWeights, drawWithoutReplacement } from "./weightedDraw.ts";
 /** From the restaurant's own lists, or drawn among its drinks, desserts and sides. */
 export type CrossSellingImplementation = "ManualSuggestions" | "NoSuggestions" | "AutomaticSuggestions";
 
-export interface CrossSellingRequest {
-  /** The products of the dish that the suggestions are for. */
-  readonly productIds: readonly MenuEntityId[];
-  readonly implementation: CrossSellingImplementation;
+export interface CrossSellingEnv {
   readonly weights: Weights;
   readonly menuConsumer: MenuConsumer;
   readonly menuEnv: MenuEnv;
   readonly menuOrderOrigin: MenuOrderOrigin;
   readonly menu: MenuDocument;
-  readonly maxItems: number;
   /** From 0 up to, but not including, 1. */
   readonly random: () => number;
+}
+export interface CrossSellingRequest {
+  /** The products of the dish that the suggestions are for. */
+  readonly productIds: readonly MenuEntityId[];
+  readonly implementation: CrossSellingImplementation;
+  readonly maxItems: number;
 }
 
 interface Candidate {
@@ -66,44 +68,56 @@ const crossSellingKeywords = `
 /** The unweighted candidates' part of the chances. */
 const unweightedShare = 0.2;
 
-export function crossSellingSuggestions(request: CrossSellingRequest): readonly CrossSellingSuggestion[] {
-  const { implementation, maxItems, menu, menuEnv, menuOrderOrigin, productIds, random } = request;
-  if (implementation === "NoSuggestions") return [];
-  const isAutomatic = implementation === "AutomaticSuggestions";
-  const candidates = isAutomatic ? automaticCandidates(request) : manualCandidates(request);
+/** Suggests what goes with a dish, and with the next one that is composed under the same circumstances. */
+export function newCrossSelling(env: CrossSellingEnv) {
+  const { menu, menuEnv, menuOrderOrigin, random } = env;
   // The order's origin alone: what depends on how it is fulfilled can't be suggested.
-  const env: MenuEnv = {
+  const known: MenuEnv = {
     ...menuEnv,
     params: new SortedMap(InternalParameterId, [
       [{ tag: "Origin" }, { tag: "OriginChoice", contents: menuOrderOrigin }],
     ]),
   };
-  const offered = candidates
-    .filter(({ key }) => !key.parts.some(({ productId }) => productIds.includes(productId)))
-    .flatMap((candidate) => {
-      const converted = convertProduct(menu.catalogue, env, candidate.key);
+  const priced = (candidates: readonly Candidate[]) =>
+    candidates.flatMap((candidate) => {
+      const converted = convertProduct(menu.catalogue, known, candidate.key);
       const isFlawless = converted.ok && converted.value.softErrors.length === 0;
       return isFlawless ? [{ ...candidate, product: converted.value.value }] : [];
     });
-  const chosen = isAutomatic
-    ? drawWithoutReplacement(
-        maxItems,
-        crossSellingWeights(
-          unweightedShare,
-          offered.map((candidate) => [candidate, weightOf(request, candidate)]),
-        ),
-        random,
-      )
-    : offered.slice(0, Math.max(0, maxItems));
-  return chosen.map(({ itemId, key, product }) => ({
-    itemId,
-    item: { content: key },
-    details: detailsOf(request, key, product),
-  }));
+  /** Found once: pricing all drinks and sides of a large menu takes longer than a tap may. */
+  let sides: ReturnType<typeof priced> | undefined;
+
+  return (request: CrossSellingRequest): readonly CrossSellingSuggestion[] => {
+    const { implementation, maxItems, productIds } = request;
+    if (implementation === "NoSuggestions") return [];
+    const isAutomatic = implementation === "AutomaticSuggestions";
+    const found = isAutomatic
+      ? (sides ??= priced(automaticCandidates(env)))
+      : priced(manualCandidates(menu, productIds));
+    const offered = found.filter(({ key }) => !key.parts.some(({ productId }) => productIds.includes(productId)));
+    const chosen = isAutomatic
+      ? drawWithoutReplacement(
+          maxItems,
+          crossSellingWeights(
+            unweightedShare,
+            offered.map((candidate) => [candidate, weightOf(env, productIds, candidate)]),
+          ),
+          random,
+        )
+      : offered.slice(0, Math.max(0, maxItems));
+    return chosen.map(({ itemId, key, product }) => ({
+      itemId,
+      item: { content: key },
+      details: detailsOf(env, key, product),
+    }));
+  };
 }
 
 /** The lists of the products, or else of their categories. */
-function manualCandidates({ menu: { catalogue }, productIds }: CrossSellingRequest): readonly Candidate[] {
+function manualCandidates(
+  { catalogue }: MenuDocument,
+  productIds: CrossSellingRequest["productIds"],
+): readonly Candidate[] {
   const lists = productIds.flatMap((id) => {
     const product = catalogue.products.get(id);
     const category = product && catalogue.categories.get(product.category);
@@ -118,8 +132,7 @@ function manualCandidates({ menu: { catalogue }, productIds }: CrossSellingReque
 }
 
 /** What the visible sections offer of drinks, desserts, sides and the like; a dish in two sections counts twice. */
-function automaticCandidates(request: CrossSellingRequest): readonly Candidate[] {
-  const { menu, menuConsumer, menuEnv } = request;
+function automaticCandidates({ menu, menuConsumer, menuEnv }: CrossSellingEnv): readonly Candidate[] {
   const { categories, products, sections } = menu.catalogue;
   const isSide = (id: MenuEntityId): boolean => {
     const name = categories.get(id)?.name.toLowerCase();
@@ -142,7 +155,11 @@ function automaticCandidates(request: CrossSellingRequest): readonly Candidate[]
 }
 
 /** How often the candidate is bought along with the dish's categories, if that is known. */
-function weightOf({ menu, productIds, weights }: CrossSellingRequest, { key }: Candidate): number | undefined {
+function weightOf(
+  { menu, weights }: CrossSellingEnv,
+  productIds: CrossSellingRequest["productIds"],
+  { key }: Candidate,
+): number | undefined {
   const [{ productId }] = key.parts;
   const sum = productIds.reduce((total, id) => {
     const category = menu.catalogue.products.get(id)?.category;
@@ -152,7 +169,7 @@ function weightOf({ menu, productIds, weights }: CrossSellingRequest, { key }: C
 }
 
 function detailsOf(
-  { menu, menuEnv }: CrossSellingRequest,
+  { menu, menuEnv }: CrossSellingEnv,
   key: CartProductKey,
   { name, unitPrice }: OrderProduct,
 ): CrossSellingSuggestion["details"] {

@@ -1,11 +1,21 @@
 import { expect, test, vi } from "vitest";
-import { condition, entities, parametricOf, zloty } from "../../../../sim/menuParts.ts";
-import { dishes, ingredients, modifiers, noodles, pizzas, sizes } from "../../../../sim/sampleIds.ts";
+import { condition, customChoice, entities, parametricOf, zloty } from "../../../../sim/menuParts.ts";
+import {
+  categories,
+  dishes,
+  ingredients,
+  modifiers,
+  noodles,
+  parameters,
+  pizzas,
+  sizes,
+} from "../../../../sim/sampleIds.ts";
 import { moneyFromNumber } from "../../../core/money.ts";
 import { multiSetToArray } from "../../../core/multiSet.ts";
 import type { MenuEntityId } from "../../../core/uuid.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { ProductKey } from "../../../model/menu/cartKeys.ts";
+import type { Catalogue } from "../../../model/menu/catalogue.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import type { Modifier } from "../../../model/menu/modifier.ts";
 import { byId, dialogOpened, drawn, find, lines, pressId } from "../../../ui/testPage.fixture.ts";
@@ -26,10 +36,13 @@ const buttonNamed = (name: string, within = "body"): HTMLElement =>
   [...document.querySelectorAll<HTMLElement>(`${within} :is(button, [role=button])`)].find(({ innerText }) =>
     innerText.startsWith(name),
   )!;
+const withCatalogue = (fields: Partial<Catalogue>): MenuDocument => ({
+  ...usualMenu,
+  catalogue: { ...usualMenu.catalogue, ...fields },
+});
 const menuWith = (id: MenuEntityId, fields: Partial<Modifier>): MenuDocument => {
-  const { catalogue } = usualMenu;
-  const changed = [id, { ...catalogue.modifiers.get(id)!, ...fields }] as const;
-  return { ...usualMenu, catalogue: { ...catalogue, modifiers: entities([...catalogue.modifiers, changed]) } };
+  const { modifiers: all } = usualMenu.catalogue;
+  return withCatalogue({ modifiers: entities([...all, [id, { ...all.get(id)!, ...fields }]]) });
 };
 const chosenOf = (items: readonly OrderedItem[] | undefined, group: MenuEntityId) => {
   const key = items![0]!.product.key;
@@ -157,6 +170,35 @@ test("a pizza can have two halves", () => {
   expect([lines(".form__heading"), total()]).toEqual([[], "34,00 zł"]);
   add().click();
   expect(saved[0]![0]!.product.key).toEqual(dish({ dish: [pizzas.salami] }));
+});
+
+const onlyLarge = parametricOf(
+  [condition(customChoice(parameters.size, sizes.small)), false],
+  [condition(customChoice(parameters.size, sizes.large)), true],
+);
+const chooseSize = (size: MenuEntityId): void => find(`[data-option-id="${size}"] input`).click();
+
+test("a pizza that can't be divided in the size chosen later says so in the sum's place", () => {
+  const { categories: all } = usualMenu.catalogue;
+  const pizza = { ...all.get(categories.pizza)!, divisibleV2: onlyLarge };
+  const menu = withCatalogue({ categories: entities([...all, [categories.pizza, pizza]]) });
+  openCreator(dish({ dish: [pizzas.margherita, pizzas.salami], choices: [sizes.large] }), { menu });
+  expect(total()).toBe("42,00 zł");
+  chooseSize(sizes.small);
+  expect(total()).toBe("Product is not divisible in this variant");
+  pressId("ProductCreator.deleteItem");
+  expect(total()).toBe("34,00 zł");
+});
+
+test("a dish that can't be had in the chosen size says so, also where it can't be exchanged", () => {
+  const { products: all } = usualMenu.catalogue;
+  const cake = { ...all.get(dishes.tiramisu)!, variants: onlyLarge };
+  const menu = withCatalogue({ products: entities([...all, [dishes.tiramisu, cake]]) });
+  openCreator(dish({ dish: [dishes.tiramisu] }), { menu });
+  add().parentElement!.click();
+  expect([total(), lines(".form__error-message")]).toEqual(["", ["Product unavailable in selected configuration"]]);
+  chooseSize(sizes.large);
+  expect([total(), lines(".form__error-message")]).toEqual(["21,00 zł", []]);
 });
 
 test("something that isn't in the menu gets name and price, and a VAT rate where receipts are fiscal", () => {

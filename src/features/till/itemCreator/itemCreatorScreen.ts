@@ -24,6 +24,7 @@ import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { ProductKey } from "../../../model/menu/cartKeys.ts";
 import type { Catalogue } from "../../../model/menu/catalogue.ts";
+import { fatalErrorText } from "../../../model/menu/conversionErrorTexts.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { autofocus, dataFieldId, dataTestId, disabledWhen } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton } from "../../../ui/buttons.ts";
@@ -60,6 +61,15 @@ function totalOf(catalogue: Catalogue, env: MenuEnv, items: readonly OrderedItem
     return price === undefined ? undefined : scale(quantity, price);
   });
   return prices.every((price) => price !== undefined) ? additiveSum(prices) : undefined;
+}
+
+/** Why the dish has no price as it is composed, though each of its fields is right. */
+function whyUnpriced(catalogue: Catalogue, env: MenuEnv, key: ProductKey): string {
+  const { errors = [] } = productKeyPrice(catalogue, env, key);
+  if (!("tag" in errors)) return "";
+  return errors.tag === "TooManyParts"
+    ? translateText("_core_types_sites.menu.creator.errors.productNotDivisibleInThisVariant")
+    : fatalErrorText(undefined, errors);
 }
 
 interface KeyEditor {
@@ -182,9 +192,11 @@ export function itemCreatorScreen(settings: ItemCreatorSettings, { product, quan
   }
 
   fixedFooter(alwaysTrue, "AlignEnd", () => {
-    plainSpan([withClass("item-total")], () =>
-      dynText(total.map((sum) => (sum === undefined ? "" : formatMoney(currency, sum)))),
-    );
+    const why = combine(menuEnv, key, (env, now) => (now ? whyUnpriced(menu.catalogue, env, now) : ""));
+    plainSpan([withClass("item-total")], () => {
+      dynText(total.map((sum) => (sum === undefined ? "" : formatMoney(currency, sum))));
+      plainSpan([withClass("mdc-typography--body2 u-color-error"), attr("role", "status")], () => dynText(why));
+    });
     const isDisabled = combine(total, quantity.dynamic, (sum, count) => sum === undefined && count !== 0);
     const props = [withClass("mdc-button--raised order-accept"), disabledWhen(isDisabled)];
     // A touch on the disabled button arrives here alone: it is told what is missing.

@@ -1,5 +1,5 @@
 import { text } from "../../../fennic/dom/builder.ts";
-import { dynWidgetFor, whenDyn } from "../../../fennic/dom/dynWidget.ts";
+import { dynWidgetFor, dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { MenuEntityId } from "../../../core/uuid.ts";
 import { showErrorsContext } from "../../../form/context.ts";
@@ -10,6 +10,7 @@ import { deleteListItem } from "../../../form/listForm.ts";
 import { deleteListItemProps, listFormSection } from "../../../form/listWidgets.ts";
 import { mdcRadioGroupField } from "../../../form/mdcRadio.ts";
 import { mdcSelectField } from "../../../form/mdcSelect.ts";
+import { errorLine } from "../../../form/widgetParts.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { CartProductKey } from "../../../model/menu/cartKeys.ts";
 import type { Catalogue } from "../../../model/menu/catalogue.ts";
@@ -64,9 +65,10 @@ export function productCreatorForm(settings: ProductCreatorSettings): Dynamic<Ca
         mdcTextButton(remove, deleteListItemProps(item), () => text(translateText("generic.remove")));
       }),
     );
-    whenDyn(productSelectorVisible, () => {
-      addContext(context, part.productId);
+    addContext(context, part.productId);
+    dynWidgetWith(productSelectorVisible, (hasSelect) => {
       const field = selectLike(part.productId, MenuEntityId);
+      if (!hasSelect) return errorLine(field, "form__error-message"); // a dish may be missing in the chosen size
       const label = translateText("menu.part.attributes.productId.label");
       const valid = field.displayedErrors.map((messages) => messages.length === 0);
       formGroup([formGroupDense], () => formGroupField(() => mdcSelectField({ field, label, valid })));

@@ -13,17 +13,12 @@ import { translateText } from "../../../i18n/texts.ts";
 import type { ProductKey } from "../../../model/menu/cartKeys.ts";
 import { pressable } from "../../../ui/attributes.ts";
 import { plainSpan, sectionHeader } from "../../../ui/elements.ts";
-import { crossSellingSuggestions } from "../../cart/crossSelling.ts";
-import type {
-  CrossSellingImplementation,
-  CrossSellingRequest,
-  CrossSellingSuggestion,
-} from "../../cart/crossSelling.ts";
+import { newCrossSelling } from "../../cart/crossSelling.ts";
+import type { CrossSellingEnv, CrossSellingImplementation, CrossSellingSuggestion } from "../../cart/crossSelling.ts";
 import type { OrderedItem } from "../newOrder/newOrderEnv.ts";
 import { newQuantity, quantityStepper } from "./quantityStepper.ts";
 
-type OfRequest = "menu" | "menuEnv" | "menuOrderOrigin" | "random" | "weights";
-interface CrossSellingEnv extends Pick<CrossSellingRequest, OfRequest> {
+interface RecommendationsEnv extends Omit<CrossSellingEnv, "menuConsumer"> {
   readonly automaticCrossSellingEnabled: boolean;
   readonly manualCrossSellingEnabled: boolean;
   readonly currency: Currency;
@@ -33,12 +28,16 @@ interface CrossSellingEnv extends Pick<CrossSellingRequest, OfRequest> {
 
 const most = 3;
 
-function suggest(env: CrossSellingEnv, productIds: readonly MenuEntityId[]): readonly CrossSellingSuggestion[] {
-  const { automaticCrossSellingEnabled, manualCrossSellingEnabled, menuOrderOrigin } = env;
+type CrossSelling = ReturnType<typeof newCrossSelling>;
+function suggest(
+  { automaticCrossSellingEnabled, manualCrossSellingEnabled, menuOrderOrigin }: RecommendationsEnv,
+  crossSelling: CrossSelling,
+  productIds: readonly MenuEntityId[],
+): readonly CrossSellingSuggestion[] {
   const log = (line: string): void => debugLog(`[CrossSelling] ${line}`);
   const about = `for origin ${menuOrderOrigin} and product ids ${productIds.join(", ")}`;
   function ask(why: string, implementation: CrossSellingImplementation, maxItems: number) {
-    const found = crossSellingSuggestions({ ...env, implementation, maxItems, menuConsumer: "VEK", productIds });
+    const found = crossSelling({ implementation, maxItems, productIds });
     log(`${why} ${about}: ${found.map(({ details }) => details.name).join(", ")}`);
     return found;
   }
@@ -90,7 +89,8 @@ function recommendedTile(currency: Currency, { quantity, suggestion }: Recommend
 }
 
 /** Offers more to go with a dish. Gives a line for each suggestion, also for those that nobody has taken. */
-export function crossSellingRecommendations(env: CrossSellingEnv): Dynamic<readonly OrderedItem[]> {
+export function crossSellingRecommendations(env: RecommendationsEnv): Dynamic<readonly OrderedItem[]> {
+  const crossSelling = newCrossSelling({ ...env, menuConsumer: "VEK" });
   function offer(suggestions: readonly CrossSellingSuggestion[]): Dynamic<readonly OrderedItem[]> {
     const offered = suggestions.map((suggestion): Recommended => ({ suggestion, quantity: newQuantity(0) }));
     if (offered.length > 0) {
@@ -108,5 +108,7 @@ export function crossSellingRecommendations(env: CrossSellingEnv): Dynamic<reado
       }),
     );
   }
-  return dynWidgetResult(env.productIds.map((ids) => () => offer(suggest(env, ids)))).bind((lines) => lines);
+  return dynWidgetResult(env.productIds.map((ids) => () => offer(suggest(env, crossSelling, ids)))).bind(
+    (lines) => lines,
+  );
 }

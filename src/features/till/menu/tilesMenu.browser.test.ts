@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { itemAttributesOf } from "../../../../sim/itemAttributes.ts";
 import { customers } from "../../../../sim/customers.ts";
+import { section as menuSection, words } from "../../../../sim/menuParts.ts";
 import { dishLine } from "../../../../sim/orderLines.ts";
 import type { Wish } from "../../../../sim/orderLines.ts";
 import { bases, dishes, drinks, ingredients, noodles, pizzas, sizes } from "../../../../sim/sampleIds.ts";
@@ -91,6 +92,16 @@ test("dishes stand by the alphabet or as in the menu, and only those that can be
   find("[data-testid=newOrderOrderedAsInRestaurateurPanel]").click();
   expect(names().slice(-2)).toEqual(["Kawa", "Piwo pszeniczne 0,5 l"]);
   expect([menuProductsOrder.read().tag, events]).toEqual(["Original", ["neworder_sortoriginal"]]);
+});
+
+test("a section with nothing for the chosen way says so", () => {
+  const { method, selectedSection } = open();
+  const [, contents] = menuSection(1, words("Beer"), [drinks.beer]);
+  selectedSection.write({ tag: "ShowSection", contents });
+  const shown = (): string => find(".tilesmenu__products").innerText;
+  expect(shown()).toBe("No dishes");
+  method.write("DineIn");
+  expect(shown()).toBe("Piwo pszeniczne 0,5 l");
 });
 
 test("the sections stand beside the dishes, above them, or in their place", () => {

@@ -12,6 +12,7 @@ import { deferredScope } from "../../../form/form.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { MenuSection } from "../../../model/menu/section.ts";
 import { plainDiv } from "../../../ui/elements.ts";
+import { emptyState } from "../../../ui/emptyState.ts";
 import { makeTile, selectableTilesGrid } from "../../../ui/tiles.ts";
 import type { TilesGridItem, TileValue } from "../../../ui/tiles.ts";
 import { hasFinePointer } from "../../../ui/windowSize.ts";
@@ -90,8 +91,12 @@ const recentlyShown = 9;
 function productPanel(env: TilesMenuEnv, choice: MenuPanelChoice): void {
   const sections = (): readonly MenuSection[] => visibleSections(env.menu.catalogue, env.now.read());
   switch (choice.tag) {
-    case "ShowSection":
-      return productGrid(env, { tiles: productTiles(env, choice.contents) });
+    case "ShowSection": {
+      const tiles = productTiles(env, choice.contents);
+      productGrid(env, { tiles });
+      const isEmpty = env.fulfillmentMethod.map((method) => !tiles.some(({ isAvailable }) => isAvailable(method)));
+      return whenDyn(isEmpty, () => emptyState(undefined, () => text(translateText("views.newOrder.cart.isEmpty"))));
+    }
     case "ShowAllProducts":
       return productsOfSections(env, sections());
     case "ShowRecentlyOrdered": {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
-import { dishes, drinks, sampleRestaurantId } from "../../../../sim/sampleIds.ts";
+import { dishes, drinks, pizzas, sampleRestaurantId } from "../../../../sim/sampleIds.ts";
 import { sampleMenu } from "../../../../sim/sampleMenu.ts";
-import { samplePromotions } from "../../../../sim/samplePromotions.ts";
+import { promotionIds, samplePromotions } from "../../../../sim/samplePromotions.ts";
 import type { Backend } from "../../../backend/backend.ts";
 import { Day } from "../../../core/day.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
@@ -103,4 +103,19 @@ test("a line is changed in its place, or becomes another one", () => {
   expect(cart.read().products.map(({ note, quantity }) => [note, quantity])).toEqual([["bez kakao", 2]]);
   cartActions.modifyItem({ from: to, to: { ...to, quantity: 0 } });
   expect(lines()).toEqual([]);
+});
+
+test("the promotion that staff have chosen stays on when its dish is changed", () => {
+  const { add, cart, cartActions } = openCart();
+  const from = add(pizzas.margherita, 2);
+  const chosen = (): readonly string[] =>
+    cart
+      .read()
+      .promotionalItems.flatMap(({ engineItem: { selection }, promotion }) =>
+        selection.tag === "UserEnabled" ? promotion.name.get("EN")! : [],
+      );
+  const item = cart.read().promotionalItems.find(({ promotion }) => promotion.id === promotionIds.secondPizza)!;
+  cartActions.callback({ tag: "SetPromotionalItemEnabled", item, enabled: true });
+  cartActions.modifyItem({ from, to: { product: { ...from.product, note: "bez bazylii" }, quantity: 2 } });
+  expect(chosen()).toEqual(["10 zł off the second pizza"]);
 });

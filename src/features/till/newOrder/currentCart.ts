@@ -118,9 +118,10 @@ export function currentCart(env: Env, localTime: Dynamic<LocalDateTime>, menuEnv
     modifyItem({ from, to }) {
       const set = update(to.product, () => to.quantity);
       if (equal(CartLineId, from.product, to.product)) return apply(set);
+      // The new line first: promotions that the dish alone brings would be offered anew, without what staff have chosen.
       apply(
-        update(from.product, (before) => before - from.quantity),
         update(to.product, (before) => before + to.quantity),
+        update(from.product, (before) => before - from.quantity),
       );
     },
     callback: apply,
