@@ -4,10 +4,12 @@ import { memoryStorage, writeStorageItem } from "../../../core/storage.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
 import { UUID } from "../../../core/uuid.ts";
 import type { CartState, StoredCartItem } from "../../../model/checkout/cartState.ts";
-import { withDraftItem } from "../../../model/checkout/draftItems.ts";
+import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import { OrderId } from "../../../model/ids.ts";
 import { orderDraftItems } from "../../../model/storedItems.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
+import { testSession } from "../../testSession.fixture.ts";
 import { mergedLines, openEditedOrder } from "./editedOrder.ts";
 import { openDraft } from "./orderDraft.ts";
 
@@ -22,16 +24,17 @@ const [soup, twoSoups] = [line("Soup", 1, 1), line("Soup", 2, 1)];
 const tea = (number: number) => line("Tea", 1, number);
 type Lines = readonly StoredCartItem[];
 
-test.each<readonly [string, now: Lines, own: Lines, merged: readonly string[]]>([
-  ["nobody else was there", [soup], [soup, tea(2)], ["1 Soup", "1 Tea"]],
-  ["a colleague adds the same dish", [soup, tea(3)], [soup, tea(2)], ["1 Soup", "2 Tea"]],
-  ["a colleague adds another one", [soup, tea(3)], [twoSoups], ["1 Tea", "2 Soup"]],
-  ["a colleague brings one more", [twoSoups], [soup], ["2 Soup"]],
-  ["a colleague takes it away", [], [soup, tea(2)], ["1 Tea"]],
-  ["the own change has arrived, only its answer hasn't", [twoSoups, tea(2)], [twoSoups, tea(2)], ["2 Soup", "1 Tea"]],
-])("two at one order: %s", (_, now, own, merged) => {
+test.each<readonly [string, now: Lines, own: Lines, wasSent: boolean, merged: readonly string[]]>([
+  ["nobody else was there", [soup], [soup, tea(2)], false, ["1 Soup", "1 Tea"]],
+  ["a colleague adds the same dish", [soup, tea(3)], [soup, tea(2)], false, ["1 Soup", "2 Tea"]],
+  ["a colleague adds another one", [soup, tea(3)], [twoSoups], false, ["1 Tea", "2 Soup"]],
+  ["a colleague brings one more", [twoSoups], [soup], false, ["2 Soup"]],
+  ["both bring one more", [twoSoups], [twoSoups], false, ["3 Soup"]],
+  ["a colleague takes it away", [], [soup, tea(2)], false, ["1 Tea"]],
+  ["only the answer is missing", [twoSoups, tea(2)], [twoSoups, tea(2)], true, ["2 Soup", "1 Tea"]],
+])("two at one order: %s", (_, now, own, wasSent, merged) => {
   const nameOf = ({ key }: StoredCartItem) => (key.contents as { readonly name: string }).name;
-  expect(mergedLines([soup], now, own).map((one) => `${one.quantity} ${nameOf(one)}`)).toEqual(merged);
+  expect(mergedLines([soup], now, own, wasSent).map((one) => `${one.quantity} ${nameOf(one)}`)).toEqual(merged);
 });
 
 const cartState = (...items: Lines): CartState => ({
@@ -50,7 +53,7 @@ test.each([
   const userStorage = memoryStorage();
   const noon = UTCTime("2025-03-10T12:00Z");
   const open = (id: number, now: number) =>
-    openEditedOrder({ now: () => now as UTCTime, userStorage }, OrderId(id), cart(soup));
+    openEditedOrder(testSession({ now: () => now as UTCTime, userStorage }), OrderId(id), cart(soup));
   const { storage } = open(1, noon);
   const changed = [soup, tea(2)];
   writeStorageItem(orderDraftItems.cartState, openDraft(storage).storage, cartState(...changed));
@@ -60,4 +63,18 @@ test.each([
   writeStorageItem(orderDraftItems.userNote, openDraft(next.storage).storage, "quickly");
   next.leave();
   expect(openDraft(open(nextOrder, noon).storage).read()).toEqual(cart(soup));
+});
+
+test("a colleague's discount stays, unless staff give another", () => {
+  const userStorage = memoryStorage();
+  const discount = (name: string) => ({ name, prize: { tag: "PercentageDiscount", contents: 10 } }) as const;
+  const withDiscount = (name: string, ...items: Lines) => ({ ...cartState(...items), extraDiscount: discount(name) });
+  const open = (draft: OrderDraft) =>
+    openDraft(openEditedOrder(testSession({ userStorage }), OrderId(1), draft).storage);
+  const found = (draft: OrderDraft) => readDraftItem(open(draft).read(), "cartState");
+  writeStorageItem(orderDraftItems.cartState, open(cart(soup)).storage, cartState(soup, tea(2)));
+  const theirs = withDraftItem(null, "cartState", withDiscount("Regular", soup));
+  expect(found(theirs)).toEqual(withDiscount("Regular", soup, tea(2)));
+  writeStorageItem(orderDraftItems.cartState, open(cart(soup)).storage, withDiscount("Late", soup));
+  expect(found(theirs)).toEqual(withDiscount("Late", soup));
 });

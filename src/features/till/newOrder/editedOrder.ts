@@ -1,22 +1,23 @@
-import { equal, isObject } from "../../../core/schema.ts";
+import { equal, isObject, optional } from "../../../core/schema.ts";
 import { readStorageItemMaybe, removeStorageItem } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
-import type { UTCTime } from "../../../core/utcTime.ts";
 import { storeOrLog } from "../../../fennic/persistent.ts";
-import type { StoredCartItem } from "../../../model/checkout/cartState.ts";
+import type { CartState, StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { EditedDraft } from "../../../model/checkout/editedDraft.ts";
+import { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
 import type { OrderId } from "../../../model/ids.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import { CartLineId } from "../../cart/cart.ts";
+import type { Session } from "../../session.ts";
 import { draftParentOf, readStoredDraft } from "./orderDraft.ts";
 
 // Two at one order
 
 type Lines = readonly StoredCartItem[];
-const linesOf = (draft: OrderDraft | undefined): Lines =>
-  (draft === undefined ? undefined : readDraftItem(draft, "cartState"))?.items ?? [];
+const cartOf = (draft: OrderDraft | undefined): CartState | undefined =>
+  draft === undefined ? undefined : readDraftItem(draft, "cartState");
 /** Of the very line: each that is put into a cart has a number of its own. */
 function quantityIn(lines: Lines, line: StoredCartItem): number {
   const number = line.checkoutTrackingItem?.trackingId;
@@ -25,13 +26,17 @@ function quantityIn(lines: Lines, line: StoredCartItem): number {
   return lines.find(isIt)?.quantity ?? 0;
 }
 
-/** The own cart with what has come into the stored one since, and without what has gone from it. */
-export function mergedLines(before: Lines, now: Lines, own: Lines): Lines {
+/**
+ * The own cart with what has come into the stored one since, and without what has gone from it. The stored one may have the
+ * own changes already when these were sent and never answered.
+ */
+export function mergedLines(before: Lines, now: Lines, own: Lines, mayHaveArrived: boolean): Lines {
   const gone = before.filter((line) => quantityIn(now, line) === 0);
   return [...now, ...gone].reduce((merged, line) => {
     const present = quantityIn(now, line);
     const more = present - quantityIn(before, line);
-    if (more === 0 || present === quantityIn(own, line)) return merged; // what the own cart has just so was done here
+    const isOwnChange = present === quantityIn(own, line) && (mayHaveArrived || more < 0); // no dish is taken away twice
+    if (more === 0 || isOwnChange) return merged;
     const isSame = (one: StoredCartItem): boolean => equal(CartLineId, one, line);
     if (!merged.some(isSame)) return more > 0 ? [{ ...line, quantity: more }, ...merged] : merged;
     const changed = merged.map((one) => (isSame(one) ? { ...one, quantity: one.quantity + more } : one));
@@ -41,15 +46,26 @@ export function mergedLines(before: Lines, now: Lines, own: Lines): Lines {
 
 const entriesOf = (draft: OrderDraft | undefined) => (isObject(draft) ? draft : {});
 /** The order as the backend has it now, with what staff have changed since they opened it. */
-function withOwnChanges(now: OrderDraft | undefined, { draft: own, loaded }: EditedDraft): OrderDraft {
+function withOwnChanges(
+  now: OrderDraft | undefined,
+  { draft: own, loaded }: EditedDraft,
+  mayHaveArrived: boolean,
+): OrderDraft {
   const [present, before] = [entriesOf(now), entriesOf(loaded)];
   const changed = Object.entries(entriesOf(own)).filter(
     ([key, value]) => !(key in present) || (key in before && before[key] !== value),
   );
   const merged = { ...present, ...Object.fromEntries(changed) };
-  const cart = readDraftItem(own, "cartState");
+  const cart = cartOf(own);
   if (!cart) return merged;
-  return withDraftItem(merged, "cartState", { ...cart, items: mergedLines(linesOf(loaded), linesOf(now), cart.items) });
+  const [then, there = cart] = [cartOf(loaded), cartOf(now)];
+  const isSameDiscount = equal(optional<ExtraDiscount>(ExtraDiscount), cart.extraDiscount, then?.extraDiscount);
+  return withDraftItem(merged, "cartState", {
+    ...cart,
+    couponCode: (cart.couponCode === then?.couponCode ? there : cart).couponCode,
+    extraDiscount: (isSameDiscount ? there : cart).extraDiscount,
+    items: mergedLines(then?.items ?? [], there.items, cart.items, mayHaveArrived),
+  });
 }
 
 // A restart in the middle of it
@@ -68,13 +84,14 @@ interface OpenEditedOrder {
 
 /** Where the draft of an order lives while staff change it: what they do outlives a restart, and goes when they leave. */
 export function openEditedOrder(
-  { now, userStorage }: { readonly now: () => UTCTime; readonly userStorage: Storage },
+  { now, owedPrintouts, userStorage }: Pick<Session, "now" | "owedPrintouts" | "userStorage">,
   orderId: OrderId,
   loaded: OrderDraft | undefined,
 ): OpenEditedOrder {
   const stored = readStorageItemMaybe(item, userStorage);
   const isUnfinished = stored?.orderId === orderId && Math.abs(now() - stored.since) < longest;
-  const parent = draftParentOf(isUnfinished ? withOwnChanges(loaded, stored) : loaded);
+  const mayHaveArrived = owedPrintouts.placements.all().some(({ work }) => work.old?.id === orderId);
+  const parent = draftParentOf(isUnfinished ? withOwnChanges(loaded, stored, mayHaveArrived) : loaded);
   const forget = (): void => {
     if (readStorageItemMaybe(item, userStorage)?.orderId === orderId) removeStorageItem(item, userStorage);
   };

@@ -79,6 +79,8 @@ export interface NewOrderEnv extends PlacementEnv, Pick<Session, OfSession> {
   readonly firstBuild: boolean;
   /** Renewed every minute. */
   readonly time: Dynamic<UTCTime>;
+  /** For an accept: a terminal that has slept would take the order for hours ago. */
+  readonly renewTime: () => void;
   readonly mode: OrderEditMode;
   /** As it was before the change; absent for a new order, like its draft and what loads it anew. */
   readonly originalOrderInfo: OrderInfo | undefined;

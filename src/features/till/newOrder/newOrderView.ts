@@ -1,8 +1,8 @@
-import { equal } from "../../../core/schema.ts";
+import { array, equal } from "../../../core/schema.ts";
 import { elWithNode } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
-import { combine, forEachDyn, onDynChange, uniqDyn } from "../../../fennic/dynamic.ts";
+import { combine, forEachDyn, uniqDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
 import type { ProductKey } from "../../../model/menu/cartKeys.ts";
@@ -12,6 +12,7 @@ import { menuOrderOriginOf } from "../../../model/orders/menuClasses.ts";
 import { dismissDialog, isDialogOpen } from "../../../ui/dialogStack.ts";
 import { contentWrapper } from "../../../ui/elements.ts";
 import { coordinatesText, showMapDialog } from "../../../ui/mapDialog.ts";
+import { CartLineId } from "../../cart/cart.ts";
 import type { CartAction } from "../../cart/cartActions.ts";
 import { cartPanel } from "../cartPanel/cartPanel.ts";
 import { couponCodeStatusOf } from "../cartPanel/coupon.ts";
@@ -69,12 +70,20 @@ function watchAvailability({ menu }: NewOrderEnv, { cart, cartActions, method }:
         })),
       ),
   });
-  function check(): void {
-    const lines = unavailableLines(menu.catalogue, chosen.read(), cart.read());
-    if (lines.length > 0) ask(lines);
-  }
-  subscribeEvent(check, onDynChange(combine(chosen, cart, (method, held) => [method, held])));
-  check(); // the stored cart may be back already
+  const unavailable = combine(chosen, cart, (wanted, held) => ({
+    wanted,
+    lines: unavailableLines(menu.catalogue, wanted, held),
+  }));
+  type Unavailable = ReturnType<typeof unavailable.read>;
+  // The cart is priced anew every minute: nobody is asked twice about the same.
+  const isSame = (a: Unavailable, b: Unavailable): boolean =>
+    a.wanted === b.wanted && equal(array(CartLineId), a.lines, b.lines);
+  forEachDyn(
+    ({ lines }) => {
+      if (lines.length > 0) ask(lines);
+    },
+    uniqDynBy(isSame, unavailable),
+  );
 }
 
 /** The device's back button closes what lies on top, then goes from the customer to the cart. It never leaves the order. */

@@ -146,6 +146,17 @@ test("of an order that the browser has sent twice, one is left", async () => {
   expect(invalidateOrder.mock.calls.map(([{ orderId }]) => orderId)).toEqual([2]);
 });
 
+test("the receipts into which a new order is split at once are no orders sent twice", async () => {
+  const { env, invalidateOrder, place, send } = openTill();
+  let reconnect = (): void => {};
+  Object.assign(env.orderStore, { syncNow: () => new Promise<void>((resolve) => (reconnect = resolve)) });
+  await send(draftOf(1, 2));
+  place({ checkoutRequest: { draft: draftOf(2) } } as unknown as PlacePhoneOrderRequest);
+  reconnect();
+  await settled();
+  expect(invalidateOrder).not.toHaveBeenCalled();
+});
+
 test("a ticket comes out once, also when the program was closed before the answer", async () => {
   const first = openTill();
   const draft = draftOf(1);

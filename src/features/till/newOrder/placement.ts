@@ -72,31 +72,36 @@ const candidates = (
   return orders.filter((one) => one.hasOrderDraft && one.restaurantId === restaurantId && isNew(one)).slice(-20);
 };
 
-/** Whether the order is what was sent; undefined when the backend doesn't answer. */
+/** Recognises an order by its draft. */
+type IsIt = (draft: OrderDraft) => boolean;
+const isWhatWasSent =
+  ({ draft: sent, old }: SentOrder): IsIt =>
+  (draft) =>
+    old ? isSameDraft(sent, draft) : areOfOneCart(draft, sent);
+
+/** Whether the order is the one that is looked for; undefined when the backend doesn't answer. */
 async function isPlaced(
   { backend }: PlacementEnv,
-  sent: SentOrder,
+  isIt: IsIt,
   { id: orderId, restaurantId }: OrderInfo,
   signal: AbortSignal,
 ): Promise<boolean | undefined> {
   const answer = await backend.getOrderDraft({ orderId, restaurantId }, signal);
-  if (!answer.ok) return undefined;
-  const { value: draft = null } = answer;
-  return sent.old ? isSameDraft(sent.draft, draft) : areOfOneCart(draft, sent.draft);
+  return answer.ok ? isIt(answer.value ?? null) : undefined;
 }
 
-/** All that came of a new order: two when a browser has repeated the call. */
+/** All that came of what was sent. */
 export async function placedOrders(
   env: PlacementEnv,
   sent: SentOrder,
   signal: AbortSignal,
-  except?: OrderId,
+  { except, isIt = isWhatWasSent(sent) }: { readonly except?: OrderId; readonly isIt?: IsIt } = {},
 ): Promise<readonly OrderInfo[]> {
   const { allOrders, syncNow } = env.orderStore;
   await syncNow(signal);
   const found: OrderInfo[] = [];
   for (const order of candidates(sent, allOrders.read())) {
-    if (order.id !== except && (await isPlaced(env, sent, order, signal))) found.push(order);
+    if (order.id !== except && (await isPlaced(env, isIt, order, signal))) found.push(order);
   }
   return found;
 }
@@ -113,7 +118,7 @@ export function watchPlacement(env: PlacementEnv, watched: Dynamic<SentOrder | u
         if (!sent || seen.has(version)) continue;
         seen.add(version);
         look(async (signal) => {
-          const isIt = await isPlaced(env, sent, order, signal);
+          const isIt = await isPlaced(env, isWhatWasSent(sent), order, signal);
           if (isIt) found.write(order);
           else if (isIt === undefined) seen.delete(version);
         });
@@ -174,11 +179,16 @@ export function followOwedPlacements(env: PlacementEnv & Pick<Session, "userStor
 
 // The call
 
-type PlacementFailure = JsonRpcCallError | { readonly tag: "OrderRefused" };
-/** The backend has answered that there is no order; after any other failure there may be one. */
-export const isCertain = ({ tag }: PlacementFailure): boolean => tag === "OrderRefused" || tag === "RPCError";
+type PlacementFailure =
+  | JsonRpcCallError
+  | { readonly tag: "OrderRefused" }
+  /** Somebody else has changed the order meanwhile, so nothing was sent. */
+  | { readonly tag: "OrderChanged" };
+/** The backend has no order of it; after any other failure there may be one. */
+export const isCertain = ({ tag }: PlacementFailure): boolean =>
+  tag === "OrderRefused" || tag === "OrderChanged" || tag === "RPCError";
 
-type Placed = Result<OrderInfo, PlacementFailure>;
+export type Placed = Result<OrderInfo, PlacementFailure>;
 
 async function place({ backend }: PlacementEnv, request: PlacePhoneOrderRequest, signal: AbortSignal): Promise<Placed> {
   const answer = await backend.placePhoneOrder(request, signal);
@@ -213,16 +223,25 @@ function answerOrOrder(
   return abortable(placed, signal).finally(end);
 }
 
-/** An order that a browser has sent twice is cooked once. */
+interface PlacedOrder {
+  readonly order: OrderInfo;
+  readonly sent: SentOrder;
+  /** Of each attempt. */
+  readonly drafts: readonly OrderDraft[];
+  readonly waiterPin: number | undefined;
+}
+/**
+ * An order that a browser has sent twice is cooked once. The receipts into which it may have been split by now have lines of
+ * the same cart, but none has a draft that was sent.
+ */
 async function cancelTwins(
   env: PlacementEnv,
-  sent: SentOrder,
-  { waiterPin }: PlacePhoneOrderRequest["checkoutRequest"],
-  placed: OrderInfo,
+  { drafts, order, sent, waiterPin }: PlacedOrder,
   signal: AbortSignal,
 ): Promise<void> {
   const reason = translateText("order.rejectReason.terminalProblem");
-  for (const { id: orderId, restaurantId } of await placedOrders(env, sent, signal, placed.id)) {
+  const isIt: IsIt = (draft) => drafts.some((one) => isSameDraft(one, draft));
+  for (const { id: orderId, restaurantId } of await placedOrders(env, sent, signal, { except: order.id, isIt })) {
     await env.backend.invalidateOrder({ orderId, reason, restaurantId, waiterPin }, signal);
   }
 }
@@ -275,7 +294,12 @@ export async function placeOnce(
       if (other.id !== id && other.work.old?.id === answer.value.id) placements.forget(other.id); // this change holds them all
     }
     followPlacedOrder(env, id, answer.value);
-    if (!sent.old) startInBackground((later) => cancelTwins(env, own, request.checkoutRequest, answer.value, later));
+    if (!sent.old) {
+      const drafts = earlier ? [earlier.work.draft, sent.draft] : [sent.draft];
+      const { waiterPin } = request.checkoutRequest;
+      const placedNow = { drafts, order: answer.value, sent: own, waiterPin };
+      startInBackground((later) => cancelTwins(env, placedNow, later));
+    }
   } else if (!earlier && isCertain(answer.error)) placements.forget(id);
   return answer;
 }

@@ -11,11 +11,13 @@ import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
+import { readDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { OrderOrigin } from "../../../model/orders/origin.ts";
 import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
+import { orderDraftItems } from "../../../model/storedItems.ts";
 import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import { isDialogOpen } from "../../../ui/dialogStack.ts";
 import { pinStep } from "../../../ui/pinStep.ts";
@@ -31,6 +33,7 @@ import {
 import type { Diagnostics } from "../diagnostics.ts";
 import { invoiceCheck } from "../editedInvoice.ts";
 import { fulfillmentTimeDialogWidget } from "../fulfillmentTimeDialog.ts";
+import { obstacleTo } from "../obstacle.ts";
 import { validationDiagnostics } from "./checkoutErrors.ts";
 import { buildPlacePhoneOrderRequest, validationOf, withWaiterPin } from "./checkoutRequest.ts";
 import { diagnosticsDialog } from "./newOrderDialogs.ts";
@@ -46,7 +49,7 @@ import {
   placeOnce,
   watchPlacement,
 } from "./placement.ts";
-import type { Placement } from "./placement.ts";
+import type { Placed, Placement } from "./placement.ts";
 
 const none: Diagnostics = new Map();
 const faultyField = ".till-form :is(.mdc-text-field--invalid, .form__error-message ~ *) :is(input, textarea)";
@@ -138,11 +141,31 @@ export function orderSubmission(env: NewOrderEnv, state: NewOrderState): Submiss
     submitting.finish();
     env.orderSubmitted(order);
   }
-  const place = newCall((placement: Placement, signal) => placeOnce(env, placement, signal), {
+  /**
+   * Whether a colleague has changed or split the order that is being changed here: going on would undo that. An invoice that
+   * they have issued must change, too.
+   */
+  async function isOutdated(signal: AbortSignal): Promise<boolean> {
+    if (!originalOrderInfo) return false;
+    const { id: orderId, invoiceInfo, restaurantId } = originalOrderInfo;
+    if (!invoiceInfo && env.orderStore.order?.(orderId).read()?.invoiceInfo) return true;
+    const now = await backend.getOrderDraft({ orderId, restaurantId }, signal);
+    const own = [env.originalDraft, unanswered.read()?.draft];
+    return now.ok && !own.some((known = null) => isSameDraft(known, now.value ?? null));
+  }
+  async function placeUnlessOutdated(placement: Placement, signal: AbortSignal): Promise<Placed> {
+    if (await isOutdated(signal)) return { ok: false, error: { tag: "OrderChanged" } };
+    return placeOnce(env, placement, signal);
+  }
+  const place = newCall(placeUnlessOutdated, {
     follow,
     done: finish,
     failed(error) {
       mayBeUnderWay = false;
+      if (error.tag === "OrderChanged") {
+        env.showMessage(translateText("views.newOrder.orderChanged"));
+        return env.loadAnew?.();
+      }
       if (isCertain(error)) {
         const isPinRefused = error.tag === "RPCError" && error.contents.code === 2;
         if (isPinRefused && staffInfo.isSharedAccount) pin.refused();
@@ -222,34 +245,27 @@ export function orderSubmission(env: NewOrderEnv, state: NewOrderState): Submiss
     return abortable(done, signal);
   };
 
-  /** Whether a colleague has changed or split the order that is being changed here: going on would undo that. */
-  async function isOutdated(signal: AbortSignal): Promise<boolean> {
-    if (!originalOrderInfo) return false;
-    const { id: orderId, restaurantId } = originalOrderInfo;
-    const now = await backend.getOrderDraft({ orderId, restaurantId }, signal);
-    const own = [env.originalDraft, unanswered.read()?.draft];
-    return now.ok && !own.some((known = null) => isSameDraft(known, now.value ?? null));
+  /** What staff chose for an attempt that was refused would be refused again before they could choose anew. */
+  function forgetChosenTime(): void {
+    const { initial } = orderDraftItems.fulfillmentTime;
+    const given = readDraftItem(env.originalDraft ?? null, "fulfillmentTime") ?? initial;
+    const hasPassed = given.tag === "SpecificTime" && given.contents <= now();
+    form.fulfillmentTime.write(hasPassed ? initial : given);
   }
-
-  const isCancelled = (): boolean => {
-    const live = originalOrderInfo && env.orderStore.order?.(originalOrderInfo.id).read();
-    return live?.invalidation !== undefined;
-  };
 
   const validating = newRef(0);
   const start = scopedTasks();
   function proceed(): void {
+    env.renewTime();
     accepted.fire();
     hasSubmitted.write(true);
     validation.write(undefined);
-    if (isCancelled()) return env.showMessage(translateText("views.incomingOrderDetails.alreadyCancelled"));
+    forgetChosenTime();
+    const obstacle = originalOrderInfo && obstacleTo("edit", env, originalOrderInfo);
+    if (obstacle) return env.showMessage(translateText(obstacle));
     validating.modify((count) => count + 1);
     start(async (signal) => {
-      const [outdated] = await Promise.all([isOutdated(signal), addressLookedUp(signal)]);
-      if (outdated) {
-        env.showMessage(translateText("views.newOrder.orderChanged"));
-        return env.loadAnew?.();
-      }
+      await addressLookedUp(signal);
       const request = currentRequest();
       const answer = request && (await backend.validatePhoneOrder(validationOf(request), signal));
       validating.modify((count) => count - 1);

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { Result } from "../../../core/result.ts";
 import { unsafeDecode } from "../../../core/schema.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
+import { newRef } from "../../../fennic/ref.ts";
 import type { StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { SplitDineInOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
@@ -10,7 +11,7 @@ import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems
 import { OrderId, RestaurantId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
-import { buildPage, byId, lines, pressId } from "../../../ui/testPage.fixture.ts";
+import { buildPage, byId, find, lines, pressId } from "../../../ui/testPage.fixture.ts";
 import { usualMenu } from "../../cart/cart.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { ordered } from "./split.fixture.ts";
@@ -31,8 +32,12 @@ type Answer = Result<CheckoutResult<readonly OrderId[]>, string>;
 const success: Answer = { ok: true, value: { tag: "CheckoutSuccess", errors: [], result: [OrderId(8)] } };
 
 /** The backend holds a draft; `answer` tells what becomes of a split. */
-function open(draft: OrderDraft | undefined, answer: (request: SplitDineInOrderRequest) => Answer = () => success) {
-  const held = { draft };
+function open(
+  draft: OrderDraft | undefined,
+  answer: (request: SplitDineInOrderRequest) => Answer = () => success,
+  isDown = false,
+) {
+  const held = { draft, isDown };
   const done: unknown[] = [];
   const requests: SplitDineInOrderRequest[] = [];
   const location = { tag: "ServingLocation", areaId: 7, areaName: "Room", pointName: "1" };
@@ -40,16 +45,21 @@ function open(draft: OrderDraft | undefined, answer: (request: SplitDineInOrderR
     ...wholeOrder,
     currency: "PLN",
     fulfillmentMethod: { tag: "DineIn", location },
+    invalidation: null,
+    invoiceInfo: null,
+    receiptInfo: null,
   });
+  const live = newRef<OrderInfo | undefined>(undefined);
   const session = testSession({
     backend: {
       getOrderDetails: async () => ({ ok: true, value: { order } }),
-      getOrderDraft: async () => ({ ok: true, value: held.draft }),
+      getOrderDraft: async () => (held.isDown ? { ok: false, error: "Offline" } : { ok: true, value: held.draft }),
       async splitDineInOrderRequest(request) {
         requests.push(request);
         return answer(request);
       },
     },
+    orderStore: { order: () => live.dynamic },
     menuStore: { menusFull: constDyn(new Map([[restaurantId, usualMenu]])) },
     networkError: (error) => done.push(error),
     showMessage: (message) => done.push(message),
@@ -62,7 +72,7 @@ function open(draft: OrderDraft | undefined, answer: (request: SplitDineInOrderR
       cancel: () => done.push("cancelled"),
     }),
   );
-  return { done, held, requests };
+  return { done, held, live, order, requests };
 }
 const cards = (): readonly string[] => lines(".split-receipt");
 const splitButton = (): HTMLElement => byId("Order.splitOrder");
@@ -182,4 +192,25 @@ test("without what the till has kept, the order can only be left", async () => {
   expect(splitButton()).toHaveProperty("disabled", true);
   pressId("Order.splitCancel");
   expect([done, requests]).toEqual([["cancelled"], []]);
+});
+
+test("an order that can't be loaded says so, and comes once the backend is there again", async () => {
+  const { held } = open(draftOf(ordered("Soup"), ordered("Tea")), undefined, true);
+  await vi.waitFor(() => expect(find("main h2").innerText).toBe("Data loading failed."));
+  expect(splitButton()).toHaveProperty("disabled", true);
+  held.isDown = false;
+  find("main button").click();
+  await moveTea();
+  expect(splitButton()).toHaveProperty("disabled", false);
+});
+
+test("what a colleague has billed meanwhile isn't divided any more", async () => {
+  const { done, live, order, requests } = open(draftOf(ordered("Soup"), ordered("Tea")));
+  await moveTea();
+  const { invoiceInfo, receiptInfo } = unsafeDecode(OrderInfo, wholeOrder);
+  for (const bill of [{ receiptInfo }, { invoiceInfo }]) {
+    live.write({ ...order, ...bill });
+    split();
+  }
+  expect([done, requests]).toEqual([["Cannot edit order", "Cannot edit order"], []]);
 });

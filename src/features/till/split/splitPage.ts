@@ -22,6 +22,7 @@ import { withFieldId } from "../../../ui/action.ts";
 import { disabledWhen } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton, mdcTextButton } from "../../../ui/buttons.ts";
 import { container, loadingIndicator, mainContent, plainDiv } from "../../../ui/elements.ts";
+import { emptyState } from "../../../ui/emptyState.ts";
 import { alwaysTrue, fixedFooter } from "../../../ui/fixedFooter.ts";
 import { iconAdd, iconCheck } from "../../../ui/icons.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
@@ -30,6 +31,7 @@ import { toolbarIconButton } from "../../../ui/toolbar.ts";
 import type { CartContext } from "../../cart/cart.ts";
 import { menuEnvAt } from "../../cart/menuEnv.ts";
 import type { Session } from "../../session.ts";
+import { obstacleTo } from "../obstacle.ts";
 import { receiptCardClasses, splitReceiptCard } from "./receiptCard.ts";
 import type { SplitCards } from "./receiptCard.ts";
 import { addReceipt, splitReceipts } from "./receipts.ts";
@@ -37,7 +39,10 @@ import type { SplitReceipts } from "./receipts.ts";
 import { keptOrder, splitOrder } from "./splitRequest.ts";
 import type { KeptOrder, SplitFailure, SplitOrder } from "./splitRequest.ts";
 
-interface SplitOrderPageEnv extends Pick<Session, "globalInfo" | "logAnalytics" | "networkError" | "showMessage"> {
+interface SplitOrderPageEnv extends Pick<
+  Session,
+  "globalInfo" | "logAnalytics" | "networkError" | "orderStore" | "showMessage"
+> {
   readonly backend: Pick<Backend, "getOrderDetails"> & SplitOrder["backend"];
   readonly menuStore: Pick<MenuStore, "menusFull">;
   readonly orderCompoundId: OrderCompoundId;
@@ -48,6 +53,9 @@ interface SplitOrderPageEnv extends Pick<Session, "globalInfo" | "logAnalytics" 
 
 interface SplitState {
   readonly order: Dynamic<OrderInfo | undefined>;
+  /** The backend doesn't give the order, or can't be reached. */
+  readonly hasFailed: Dynamic<boolean>;
+  readonly reload: () => void;
   readonly kept: Ref<KeptOrder | undefined>;
   readonly context: Dynamic<CartContext | undefined>;
   readonly receipts: Ref<SplitReceipts>;
@@ -68,23 +76,28 @@ function splitOrderState({ backend, menuStore, orderCompoundId: ids }: SplitOrde
   const order = newRef<OrderInfo | undefined>(undefined);
   const kept = newRef<KeptOrder | undefined>(undefined);
   const receipts = newRef(splitReceipts([]));
-  const load = scopedTasks();
-  load(async (signal) => {
-    const answer = await backend.getOrderDetails(ids, signal);
-    if (answer.ok) order.write(answer.value.order);
-  });
-  load(async (signal) => {
-    const answer = await backend.getOrderDraft(ids, signal);
-    const found = answer.ok ? keptOrder(answer.value) : undefined;
-    if (!found) return;
-    kept.write(found);
-    receipts.write(splitReceipts(found.cart.items));
-  });
+  const hasFailed = newRef(false);
+  const start = scopedTasks();
+  function load(): void {
+    hasFailed.write(false);
+    start(async (signal) => {
+      const [details, draft] = await Promise.all([
+        backend.getOrderDetails(ids, signal),
+        backend.getOrderDraft(ids, signal),
+      ]);
+      if (!details.ok || !draft.ok) return hasFailed.write(true);
+      const found = keptOrder(draft.value);
+      kept.write(found);
+      receipts.write(splitReceipts(found?.cart.items ?? []));
+      order.write(details.value.order);
+    });
+  }
+  load();
   const context = combine(order.dynamic, menuStore.menusFull, (shown, menus) => {
     const menu = menus.get(ids.restaurantId);
     return shown && menu && orderContext(shown, menu);
   });
-  return { order: order.dynamic, kept, context, receipts };
+  return { order: order.dynamic, hasFailed: hasFailed.dynamic, reload: load, kept, context, receipts };
 }
 
 function areaOf({ fulfillmentMethod: method }: OrderInfo): ServingAreaId | undefined {
@@ -112,8 +125,10 @@ function splitCall(env: SplitOrderPageEnv, { kept, order, receipts }: SplitState
   });
   function split(): void {
     logAnalytics("splitorder_submit");
-    canSubmit.write(false);
     const [shown, held] = [order.read(), kept.read()];
+    const obstacle = shown && obstacleTo("split", env, shown);
+    if (obstacle) return showMessage(translateText(obstacle));
+    canSubmit.write(false);
     if (shown && held) call.run({ backend, ids, currency: shown.currency, kept: held, receipts: receipts.read() });
   }
   return { split, canSubmit: canSubmit.dynamic, isRunning: call.isRunning };
@@ -136,12 +151,18 @@ const receiptColumns = (cards: SplitCards): void =>
 export function splitOrderPage(env: SplitOrderPageEnv): PageLayout {
   const { cancel, globalInfo, logAnalytics } = env;
   const state = splitOrderState(env);
-  const { context, kept, order, receipts } = state;
+  const { context, hasFailed, kept, order, receipts, reload } = state;
   const { canSubmit, isRunning, split } = splitCall(env, state);
   const addSubOrder = (): void => {
     logAnalytics("splitorder_addsuborder");
     receipts.modify(addReceipt);
   };
+  const waiting = (): void =>
+    dynWidgetWith(hasFailed, (failed) => {
+      if (!failed) return loadingIndicator("");
+      const again = { text: translateText("generic.tryAgain"), action: reload };
+      emptyState(again, () => text(translateText("generic.loadingFailed")));
+    });
   const isLoaded = combine(context, kept.dynamic, (menu, held) => menu !== undefined && held !== undefined);
   return pageWithToolbar({
     toolbar: {
@@ -161,13 +182,14 @@ export function splitOrderPage(env: SplitOrderPageEnv): PageLayout {
       mainContent(() =>
         dynWidgetWith(order, (shown) => {
           if (shown) receiptColumns({ receipts, context, currency: shown.currency });
-          else loadingIndicator("");
+          else waiting();
         }),
       );
       fixedFooter(alwaysTrue, "SpaceBetween", () => {
         mdcTextButton(withFieldId("Order.splitCancel", cancel), [], () => text(translateText("generic.cancel")));
         whenDyn(isRunning, mdcIndeterminateProgress);
-        const props = [withClass("mdc-button--raised"), disabledWhen(canSubmit.map((can) => !can))];
+        const isBlocked = combine(order, canSubmit, (shown, can) => shown === undefined || !can);
+        const props = [withClass("mdc-button--raised"), disabledWhen(isBlocked)];
         mdcButton(withFieldId("Order.splitOrder", split), { icons: leadingIcon(iconCheck), props }, () =>
           text(translateText("order.actions.split")),
         );

@@ -7,6 +7,7 @@ import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import { dataFieldId } from "../../../ui/attributes.ts";
 import { mainContent, mdcListDiv } from "../../../ui/elements.ts";
 import { actionLink, linkElement } from "../../../ui/link.ts";
+import { emptyState } from "../../../ui/emptyState.ts";
 import { defaultToolbar } from "../../../ui/pageLayout.ts";
 import { appToolbar } from "../../../ui/toolbar.ts";
 import type { Session } from "../../session.ts";
@@ -17,14 +18,17 @@ export function newOrderInitPage({ globalInfo }: Pick<Session, "globalInfo">, co
   mainContent(content);
 }
 
-/** Asks for which restaurant the order is; with one or none there is nothing to ask. */
+/** Why the order can't be taken or changed. */
+export const newOrderProblemPage = (env: Pick<Session, "globalInfo">, problem: string): void =>
+  newOrderInitPage(env, () => emptyState(undefined, () => text(problem)));
+
+/** Asks for which restaurant the order is. */
 export const restaurantSelectionPage = (
   env: Pick<Session, "globalInfo">,
   restaurants: readonly RestaurantInfo[],
   choose: (id: RestaurantId) => void,
 ): void =>
-  newOrderInitPage(env, () => {
-    if (restaurants.length < 2) return;
+  newOrderInitPage(env, () =>
     mdcListDiv([withClass("mdc-list--two-line list-bordered-bottom u-pb0 restaurant-list")], () => {
       for (const { address, id, name } of restaurants) {
         el("label", [], () =>
@@ -39,5 +43,5 @@ export const restaurantSelectionPage = (
           ),
         );
       }
-    });
-  });
+    }),
+  );

@@ -4,12 +4,13 @@ import type { Result } from "../../../core/result.ts";
 import { equal } from "../../../core/schema.ts";
 import { delay } from "../../../core/timer.ts";
 import { asyncRequestEach } from "../../../fennic/asyncRequest.ts";
-import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, refreshDynOn } from "../../../fennic/dom/dynWidget.ts";
 import { forEachDyn, holdUniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { leftmost, newRootEvent } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { tickEvery } from "../../../fennic/tickEvery.ts";
+import { translateText } from "../../../i18n/texts.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { OrderId, RestaurantId } from "../../../model/ids.ts";
 import type { Weights } from "../../../model/menu/crossSelling.ts";
@@ -27,7 +28,7 @@ import { openEditedOrder } from "../newOrder/editedOrder.ts";
 import { openDraft } from "../newOrder/orderDraft.ts";
 import type { MenuPanelChoice, NewOrderEnv } from "../newOrder/newOrderEnv.ts";
 import { newOrderScreen, scrollPositions } from "../newOrder/newOrderView.ts";
-import { newOrderInitPage, restaurantSelectionPage } from "./restaurantPage.ts";
+import { newOrderInitPage, newOrderProblemPage, restaurantSelectionPage } from "./restaurantPage.ts";
 
 /** What the till is opened for. */
 export type NewOrderInitMode =
@@ -67,6 +68,7 @@ type OfVisit =
   | "originalOrderInfo"
   | "phone"
   | "recentlyOrderedItems"
+  | "renewTime"
   | "restaurant"
   | "selectedSection"
   | "storage"
@@ -91,7 +93,11 @@ export function newOrderInitFlow(env: NewOrderInitEnv): () => void {
   const restaurant =
     wanted === undefined ? onlyPosRestaurant(restaurants) : restaurants.find(({ id }) => id === wanted);
   return () => {
-    if (!restaurant) return restaurantSelectionPage(env, restaurants, env.newOrderWithRestaurantId);
+    if (!restaurant) {
+      return env.mode.tag === "InitNewOrder"
+        ? restaurantSelectionPage(env, restaurants, env.newOrderWithRestaurantId)
+        : newOrderProblemPage(env, translateText("_common.generic.errors.unauthorized"));
+    }
     const orderId = "orderId" in env.mode ? env.mode.orderId : undefined;
     if (orderId === undefined) return orderVisit(env, { restaurant, phoneCall, edited: undefined });
     const loads = newRef(1);
@@ -104,7 +110,7 @@ export function newOrderInitFlow(env: NewOrderInitEnv): () => void {
       const { contents: edited } = state;
       if (edited.ok) return orderVisit(env, { restaurant, phoneCall, edited: { ...edited.value, loadAnew } });
       console.error(edited.error);
-      newOrderInitPage(env, () => text(edited.error));
+      newOrderProblemPage(env, edited.error);
     });
   };
 }
@@ -198,7 +204,8 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
   });
   const isBusy = newRef(false);
   const selectedSection = newRef<MenuPanelChoice | undefined>(undefined);
-  const time = refreshDynOn(now, tickEvery(timer, 60_000));
+  const renewal = newRootEvent<void>();
+  const time = refreshDynOn(now, leftmost([tickEvery(timer, 60_000), renewal.event]));
   const isSameMenu = (a: MenuDocument | undefined, b: MenuDocument | undefined): boolean =>
     a === b || (a !== undefined && b !== undefined && equal(MenuDocument, a, b));
   const latest = holdUniqDynBy(
@@ -224,6 +231,7 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
       originalOrderInfo: edited?.orderInfo,
       phone: phoneCall?.phoneNumber,
       recentlyOrderedItems: phoneCall?.recentlyOrderedItems.length ? phoneCall.recentlyOrderedItems : undefined,
+      renewTime: renewal.fire,
       restaurant,
       selectedSection,
       storage,

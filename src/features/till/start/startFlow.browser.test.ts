@@ -1,0 +1,164 @@
+import { expect, test, vi } from "vitest";
+import { dishes, drinks, sampleRestaurantId } from "../../../../sim/sampleIds.ts";
+import { handClock } from "../../../core/handClock.fixture.ts";
+import { memoryStorage } from "../../../core/storage.ts";
+import { addMilliseconds } from "../../../core/utcTime.ts";
+import type { MenuEntityId } from "../../../core/uuid.ts";
+import { constDyn } from "../../../fennic/dynamic.ts";
+import { newRef } from "../../../fennic/ref.ts";
+import type { CheckoutRequest } from "../../../model/checkout/checkoutRequest.ts";
+import { withDraftItem } from "../../../model/checkout/draftItems.ts";
+import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
+import { OrderId, RestaurantId } from "../../../model/ids.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
+import { userItems } from "../../../model/storedItems.ts";
+import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
+import { build, byId, dialogOpened, find, lines, noDialog, pressId, texts } from "../../../ui/testPage.fixture.ts";
+import { dishKey, usualMenu } from "../../cart/cart.fixture.ts";
+import { testSession } from "../../testSession.fixture.ts";
+import { newOrderInitFlow } from "./startFlow.ts";
+import type { NewOrderInitMode } from "./startFlow.ts";
+
+const restaurant = testRestaurant({ id: sampleRestaurantId, posEnabled: true });
+const takeaway: NewOrderInitMode = {
+  tag: "InitNewOrder",
+  fulfillmentMethod: "Takeaway",
+  mRestaurantId: sampleRestaurantId,
+};
+
+const unbilled = testOrder(8, { invoiceInfo: undefined, receiptInfo: undefined });
+/** The till with a phone customer's order of that dish: unfinished, or placed. The restaurant takes none for a certain time. */
+function open(mode: NewOrderInitMode, { dish = dishes.tiramisu }: { readonly dish?: MenuEntityId } = {}) {
+  const item = {
+    checkoutTrackingItem: undefined,
+    key: dishKey(usualMenu.catalogue, dish),
+    note: undefined,
+    quantity: 1,
+  };
+  const cart = { couponCode: undefined, extraDiscount: undefined, items: [item], promotionalItems: [] };
+  let draft = withDraftItem(null, "cartState", { ...cart, restaurantId: sampleRestaurantId });
+  draft = withDraftItem(draft, "fulfillmentMethod", "Takeaway");
+  draft = withDraftItem(draft, "origin", { tag: "Phone" });
+  draft = withDraftItem(draft, "phone", "512100201");
+  const userStorage = memoryStorage();
+  userStorage.setRawItem(userItems.draftOrder.key, JSON.stringify(draft));
+  const held = { draft };
+  const live = newRef(unbilled);
+
+  const clock = handClock();
+  let slept = 0;
+  const done: unknown[] = [];
+  const check = ({ requestedFulfillmentTime }: CheckoutRequest): CheckoutResult<OrderInfo> =>
+    requestedFulfillmentTime === undefined
+      ? { tag: "CheckoutSuccess", errors: [], result: testOrder(8) }
+      : { tag: "CheckoutFailure", errors: [], fatalError: [{ tag: "DelayedDeliveryOutsideOfOrderingHours" }] };
+  const session = testSession({
+    backend: {
+      getInvoiceCompanyData: async () => ({ ok: false, error: "" }),
+      getOrderDetails: async () => ({ ok: true, value: { order: live.read() } }),
+      getOrderDraft: async () => ({ ok: true, value: held.draft }),
+      async placePhoneOrder({ checkoutRequest }) {
+        const value = check(checkoutRequest);
+        done.push(value.tag);
+        return { ok: true, value };
+      },
+      validatePhoneOrder: async ({ checkoutRequest }) => ({ ok: true, value: check(checkoutRequest) }),
+    },
+    getAutoCrossSellingWeights: async () => new Map(),
+    menuStore: { menusVek: constDyn(new Map([[sampleRestaurantId, usualMenu]])) },
+    now: () => addMilliseconds(clock.now(), slept),
+    orderStore: { addOrder() {}, allOrders: constDyn([]), order: () => live.dynamic, syncNow: async () => {} },
+    print: { autoPrint: constDyn(false) },
+    showMessage: (message) => done.push(message),
+    staffInfo: { restaurants: [restaurant] },
+    timer: clock.timer,
+    userStorage,
+  });
+  build(
+    newOrderInitFlow({
+      ...session,
+      mode,
+      changeDineInLocation: () => {},
+      exit: () => {},
+      newOrderWithRestaurantId: (id) => done.push(id),
+      orderSubmitted: ({ id }) => done.push(`order ${id}`),
+    }),
+  );
+  /** The device does, and its timers with it. */
+  const sleep = (ms: number): void => void (slept += ms);
+  return { clock, done, held, live, sleep };
+}
+
+test("an order of a restaurant that isn't one's own says so; a new one can be taken for another", () => {
+  const elsewhere = RestaurantId(999);
+  open({ tag: "InitEditOrder", orderId: OrderId(5), restaurantId: elsewhere });
+  expect(texts("h2").join()).toContain("Access denied");
+  const { done } = open({ ...takeaway, mRestaurantId: elsewhere });
+  pressId(`RestaurantSelection.${sampleRestaurantId}`);
+  expect(done).toEqual([sampleRestaurantId]);
+});
+
+/** Answers when the order is wanted: as soon as possible, or at a certain time. */
+async function choose(section: "asap" | "specific"): Promise<void> {
+  const dialog = await dialogOpened();
+  const tiles = dialog.querySelectorAll(".fulfillment-time-dialog__section")[section === "asap" ? 0 : 1]!;
+  tiles.querySelector<HTMLElement>("[role=button]")!.click();
+  await noDialog();
+}
+
+test("after a time that the restaurant refuses, staff choose another", async () => {
+  const { done } = open(takeaway);
+  pressId("NewOrder.accept");
+  await choose("specific");
+  await vi.waitFor(() => expect(done).toEqual(["CheckoutFailure"]));
+  pressId("NewOrder.accept");
+  await choose("asap");
+  await vi.waitFor(() => expect(done).toEqual(["CheckoutFailure", "CheckoutSuccess", "order 8"]));
+});
+
+test("what a colleague changes while staff are asked for the time isn't undone", async () => {
+  const { done, held } = open({ tag: "InitEditOrder", orderId: OrderId(8), restaurantId: sampleRestaurantId });
+  await vi.waitFor(() => pressId("NewOrder.accept"));
+  await dialogOpened();
+  held.draft = withDraftItem(held.draft, "userNote", "No sugar");
+  await choose("asap");
+  await vi.waitFor(() => expect(done).toEqual([expect.stringContaining("Somebody has changed this order")]));
+  await vi.waitFor(() => expect(find("textarea")).toHaveProperty("value", "No sugar"));
+  pressId("NewOrder.accept");
+  await choose("asap");
+  await vi.waitFor(() => expect(done.slice(1)).toEqual(["CheckoutSuccess", "order 8"]));
+});
+
+test("an invoice that a colleague has issued meanwhile changes too; after a receipt nothing does", async () => {
+  const { done, live } = open({ tag: "InitEditOrder", orderId: OrderId(8), restaurantId: sampleRestaurantId });
+  await vi.waitFor(() => pressId("NewOrder.accept"));
+  await dialogOpened();
+  const { invoiceInfo, receiptInfo } = testOrder(8);
+  live.write({ ...unbilled, invoiceInfo });
+  await choose("asap");
+  await vi.waitFor(() => expect(done).toEqual([expect.stringContaining("Somebody has changed this order")]));
+  live.write({ ...unbilled, receiptInfo });
+  await vi.waitFor(() => pressId("NewOrder.accept"));
+  expect(done.at(-1)).toBe("Cannot edit order");
+});
+
+test("nobody is asked twice about a dish that can't be had that way", async () => {
+  const { clock } = open(takeaway, { dish: drinks.beer });
+  expect(lines(".mdc-dialog li")).toEqual(["Piwo pszeniczne 0,5 l"]);
+  const dialog = await dialogOpened();
+  clock.advance(60_000);
+  expect(dialog.isConnected).toBe(true);
+  byId("UnavailableInChosenFulfillmentMethod.undo").click();
+  await noDialog();
+  clock.advance(60_000);
+  expect(document.querySelector("[role=dialog]")).toBeNull();
+});
+
+test("a terminal that has just woken up takes orders for now", async () => {
+  const { sleep } = open(takeaway);
+  sleep(2 * 3_600_000);
+  pressId("NewOrder.accept");
+  await dialogOpened();
+  expect(lines(".fulfillment-time-dialog [role=button]")[0]).toBe("5 min. (15:05)");
+});
