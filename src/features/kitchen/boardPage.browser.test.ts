@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { addMilliseconds } from "../../core/utcTime.ts";
 import type { ExternalCourierJob } from "../../model/delivery/externalCourier.ts";
@@ -7,7 +7,7 @@ import { menuIds } from "../../model/menu/wholeMenu.fixture.ts";
 import type { ItemInfo } from "../../model/orders/item.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../model/orders/orderInfo.ts";
 import { decided } from "../../stores/scriptedLiveData.fixture.ts";
-import { buildPage, byId, find, lines } from "../../ui/testPage.fixture.ts";
+import { buildPage, byId, drawn, find, lines, wait } from "../../ui/testPage.fixture.ts";
 import { kitchenPage } from "./boardPage.ts";
 import { drinksOnly, line, noon, orderOf, testKitchen } from "./kitchen.fixture.ts";
 
@@ -114,6 +114,60 @@ test("who keeps tapping Start until it answers doesn't finish the order", async 
   await new Promise((resolve) => setTimeout(resolve, 600)); // else it counts as the second half of a double tap
   await userEvent.click(finish);
   expect(reported()).toHaveLength(2);
+});
+
+test("a tap meant for what has just made way finishes no other order and ticks no new dish", async () => {
+  const started = (id: number, ...dishes: readonly string[]): OrderInfo =>
+    orderOf(
+      id,
+      dishes.map((name, i) => line(name, i, "CookingStarted")),
+    );
+  const { currentOrders, report, reported } = show(started(1, "Cola"), started(2, "Cola"));
+  report.mockReturnValue(new Promise(() => {}));
+  const tap = (element: Element): boolean =>
+    element.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+  const finish = (): boolean => tap(byId("Kitchen.markDone"));
+  finish();
+  currentOrders.write([started(2, "Cola")]);
+  finish();
+  expect(reported()).toEqual(["42: 1/0 CookingStarted>ReadyToBeServed"]);
+  await wait(500);
+  currentOrders.write([started(2, "Cola", "Margherita")]);
+  tap(document.querySelectorAll(".kitchen--card-line")[1]!);
+  expect(reported()).toHaveLength(1);
+  await wait(500);
+  finish();
+  expect(reported()).toHaveLength(2);
+});
+
+test("a tap that closes a menu does nothing else", async () => {
+  const { reported } = show(orderOf(1, [line("Cola", 0, "Displayed")]));
+  await userEvent.click(byId("kdsSortByMenu"));
+  await userEvent.click(find(".kitchen--card-line"), { force: true });
+  expect(reported()).toEqual([]);
+  await wait(400); // else it counts as the second half of a double tap
+  await userEvent.click(find(".kitchen--card-line"));
+  expect(reported()).toHaveLength(1);
+});
+
+test("only who has started an order here is led to its new place, not who has scrolled in it", async () => {
+  const led = vi.spyOn(Element.prototype, "scrollIntoView").mockReturnValue();
+  onTestFinished(() => led.mockRestore());
+  const orders = (...started: readonly number[]) =>
+    [1, 2, 3].map((id) => orderOf(id, [line("Cola", 0, started.includes(id) ? "CookingStarted" : "Displayed")]));
+  const { currentOrders } = show(...orders());
+  const touch = (place: number, end: "pointercancel" | "pointerup"): void => {
+    const card = document.querySelectorAll(".kitchen--card")[place]!;
+    for (const type of ["pointerdown", end]) card.dispatchEvent(new PointerEvent(type));
+  };
+  touch(2, "pointercancel");
+  currentOrders.write(orders(3));
+  await drawn();
+  expect(led).not.toHaveBeenCalled();
+  touch(2, "pointerup");
+  currentOrders.write(orders(2, 3));
+  await drawn();
+  expect(led).toHaveBeenCalledTimes(1);
 });
 
 test("the clock warns; the time left takes its place or stands below it", () => {

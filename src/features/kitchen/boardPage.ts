@@ -4,8 +4,9 @@ import type { Prop } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { keyedList } from "../../fennic/dom/keyedList.ts";
 import { withClass } from "../../fennic/dom/props.ts";
-import { constDyn, holdUniqDyn, uniqDynBy } from "../../fennic/dynamic.ts";
+import { combine, constDyn, dynChanges, holdUniqDyn, uniqDyn, uniqDynBy } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
+import { subscribeEvent } from "../../fennic/event.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { KdsDisplaySetting } from "../../model/kitchen/displayConfig.ts";
 import { loadingIndicator, mainContent } from "../../ui/elements.ts";
@@ -16,8 +17,23 @@ import type { PageLayout } from "../../ui/pageLayout.ts";
 import { kitchenState } from "./board.ts";
 import type { KitchenBoard, KitchenPageEnv } from "./board.ts";
 import { kitchenSortMenu } from "./cardOrder.ts";
+import type { KitchenOrderCard } from "./orderCard.ts";
 import { kitchenCard } from "./orderCardView.ts";
 import { kitchenTimerMenu } from "./timerSettings.ts";
+
+/** Keeps mistaken taps from the element and what is in it. */
+const ignoreTaps =
+  (isMistake: (tap: MouseEvent) => boolean): Prop =>
+  (element) =>
+    element.addEventListener(
+      "click",
+      (event) => {
+        if (event.detail === 0 || !isMistake(event)) return; // 0: from the keyboard
+        event.stopPropagation();
+        event.preventDefault();
+      },
+      { capture: true },
+    );
 
 /**
  * A floury finger taps twice. By the second tap the first may have brought another card under it, or "Finish" to where
@@ -28,25 +44,29 @@ const ignoreSecondTaps: Prop = (element) => {
   let isSecond = false;
   const isSameTap = (a: PointerEvent, b: PointerEvent): boolean =>
     b.timeStamp - a.timeStamp < 400 && Math.hypot(b.clientX - a.clientX, b.clientY - a.clientY) < 24;
-  const capture = { capture: true };
   element.addEventListener(
     "pointerdown",
     (event) => {
       isSecond = last !== undefined && isSameTap(last, event);
       last = event;
     },
-    capture,
+    { capture: true },
   );
-  element.addEventListener(
-    "click",
-    (event) => {
-      if (!isSecond || event.detail === 0) return; // 0: from the keyboard
-      event.stopPropagation();
-      event.preventDefault();
-    },
-    capture,
-  );
+  ignoreTaps(() => isSecond)(element);
 };
+
+/**
+ * What has only just come to its place gets no tap: that was meant for what stood there before. Else who taps "Finish" until it
+ * answers would finish the next order, too, and a dish that is added would be ticked unseen.
+ */
+function ignoreTapsAfterMove(index: Dynamic<number>, card: Dynamic<KitchenOrderCard>): Prop {
+  const places = combine(index, card, (place, { cardItems }) =>
+    [place, ...cardItems.map(({ deleted, itemInfo }) => (deleted ? "" : itemInfo.name))].join("\n"),
+  );
+  let movedAt = -Infinity;
+  subscribeEvent(() => (movedAt = performance.now()), dynChanges(uniqDyn(places)));
+  return ignoreTaps(({ timeStamp }) => timeStamp - movedAt < 500);
+}
 
 function cards(board: KitchenBoard): void {
   const { orderCardsD, displaySettingsD } = board;
@@ -65,12 +85,13 @@ function cards(board: KitchenBoard): void {
     props: [withClass("kitchen--cards")],
     items: orderCardsD,
     keyOf: ({ orderId }) => orderId,
-    render(_, first) {
+    render(index, first) {
       const card = uniqDynBy(
         (before, now) => before === now,
         byOrder.map((all) => all.get(first.orderId) ?? first),
       );
-      return kitchenCard(card, { ...board, display });
+      const { props, ...shown } = kitchenCard(card, { ...board, display });
+      return { ...shown, props: [...props, ignoreTapsAfterMove(index, card)] };
     },
   });
 }

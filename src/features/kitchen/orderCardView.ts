@@ -296,7 +296,8 @@ const followStart =
       },
       uniqDyn(recentlyStartedD.map((started) => started.includes(orderId))),
     );
-    onDomEvent("pointerdown", () => (isOurs = !card.read().isStartedCooking))(element);
+    // A finger that scrolls doesn't go up: it is cancelled.
+    onDomEvent("pointerup", () => (isOurs = !card.read().isStartedCooking))(element);
     // The next change may come while it still blinks.
     onDomEvent("animationend", ({ target }) => {
       if (target === element) element.classList.remove(highlightClass);

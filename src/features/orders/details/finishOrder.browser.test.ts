@@ -47,6 +47,12 @@ test("an order that is still to be paid is finished once that is settled", async
   expect(page.logAnalytics.mock.calls).toEqual([["incomingorderdetails_archive"]]);
 });
 
+test("nobody is asked how a cancelled order was paid", async () => {
+  const { orderArchived } = openPage(sold({ invalidation: decided.invalidation, paymentMethod: "Offline" }));
+  finish();
+  await vi.waitFor(() => expect(orderArchived).toHaveBeenCalledOnce());
+});
+
 test("a refused PIN is asked for again, the receipt isn't", async () => {
   const page = openPageAs({ isSharedAccount: true }, sold());
   page.receiptAutoPrint.write(true);

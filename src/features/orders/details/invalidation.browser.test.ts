@@ -5,7 +5,7 @@ import { StaffId } from "../../../model/ids.ts";
 import type { Invalidation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { decided } from "../../../stores/scriptedLiveData.fixture.ts";
-import { find, press, texts } from "../../../ui/testPage.fixture.ts";
+import { find, noDialog, press, texts } from "../../../ui/testPage.fixture.ts";
 import { noon, openPage, openPageAs, waiting } from "./orderPage.fixture.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
@@ -90,6 +90,19 @@ test("a cancellation that got no answer is printed once the live data show it; w
   await vi.waitFor(() => expect(showMessage.mock.calls.map(([text]) => text)).toEqual([`A17: ${failed}`]));
   update(accepted({ invalidation, state: "Cancelled" }));
   await vi.waitFor(() => expect(printOrderChange).toHaveBeenCalledTimes(1));
+});
+
+test("where the live data don't have the order any more, the backend tells what a lost answer has done", async () => {
+  const { getOrderDetails, invalidateOrder, showMessage } = openPage();
+  getOrderDetails.mockResolvedValueOnce({ ok: true, value: { order: accepted() } });
+  await vi.waitFor(() => press("main button")); // asks once more
+  await vi.waitFor(() => press(entry));
+  getOrderDetails.mockResolvedValueOnce({ ok: true, value: { order: accepted({ invalidation }) } });
+  invalidateOrder.mockResolvedValue(offline);
+  await enter(reason);
+  submit();
+  await vi.waitFor(() => expect(showMessage.mock.calls).toEqual([["The order has already been cancelled."]]));
+  await noDialog();
 });
 
 test.each([false, true])(

@@ -57,13 +57,13 @@ async function invalidateOrder(
   const { id: orderId, restaurantId } = old;
   owedPrintouts.cancellations.note(`${orderId}`, { old, reason });
   const answer = await backend.invalidateOrder({ restaurantId, orderId, reason, waiterPin }, signal);
+  reload(); // also after a failure: the answer may have been lost
   const error = invalidationOutcome(answer);
   if (error) return { ok: false, error };
   if (answer.ok && answer.value.invalidation) {
     order.write(setOrderInvalidation(answer.value.invalidation, order.read()));
     orderStore.addOrder(order.read());
   }
-  reload();
   return { ok: true, value: order.read() };
 }
 

@@ -31,6 +31,10 @@ export function canEditOrder(order: OrderInfo, staff: StaffInfo, trips: readonly
   return trips.every((status) => status === undefined || status === "New");
 }
 
+/** How it is paid must be settled first. Of a rejected or cancelled order there is nothing to settle. */
+export const isPaymentOpen = (order: OrderInfo): boolean =>
+  order.paymentMethod === "Offline" && isAccepted(order) && !isInvalidated(order);
+
 /** At the till, into several receipts: what guests at a table have ordered together. */
 export function canSplitOrder(order: OrderInfo): boolean {
   const { confirmation, fulfillmentMethod, hasOrderDraft, invoiceInfo, originV2, receiptInfo } = order;

@@ -13,7 +13,7 @@ import { makeDialog } from "../../../ui/dialog.ts";
 import { deliveryPaymentMethodDialog } from "../../delivery/paymentMethodDialog.ts";
 import { storedOrder, tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
-import { overtakenBy } from "./orderRules.ts";
+import { isPaymentOpen, overtakenBy } from "./orderRules.ts";
 
 const Payment = record({ paymentMethod: PaymentMethod, splitPaymentInfo: optional(SplitPaymentInfo) });
 type Payment = TypeOf<typeof Payment>;
@@ -112,7 +112,7 @@ export function orderPayment(page: OrderPage): OrderPayment {
     },
     before(step) {
       if (changing.isRunning.read()) next ??= step;
-      else if (order.read().paymentMethod === "Offline") open(step);
+      else if (isPaymentOpen(order.read())) open(step);
       else step();
     },
   };
