@@ -35,7 +35,8 @@ const stava: ExternalCourier = { tag: "Unknown", info: offer("Stava", undefined)
 const order = { id: OrderId(77), restaurantId: RestaurantId(1) };
 
 function openPage() {
-  const answers: (readonly [status: number, body: string])[] = [];
+  type Answer = readonly [status: number, body: string];
+  const answers: (Answer | Promise<Answer>)[] = [];
   const booked: UpdateExternalCourier[] = [];
   const messages: string[] = [];
   const job = newRef<ExternalCourierJob | undefined>(undefined);
@@ -44,7 +45,7 @@ function openPage() {
   const fetch: Backend["fetch"] = async (address, { body }) => {
     const isBooking = address.endsWith(services.updateExternalCourier.name);
     if (isBooking) booked.push(JSON.parse(body as string) as UpdateExternalCourier);
-    const [status, text] = answers.shift()!;
+    const [status, text] = await answers.shift()!;
     return new Response(text, { status });
   };
   const backend = { fetch, url: "", requestHeaders: [] };
@@ -59,6 +60,12 @@ function openPage() {
     offers: (...couriers: readonly ExternalCourier[]) =>
       answers.push([200, JSON.stringify(array(ExternalCourier).encode(couriers))]),
     answer: (status: number, body: unknown) => answers.push([status, JSON.stringify(body)]),
+    /** The next call waits until the returned function lets it fail. */
+    hold(): (message: string) => void {
+      let fail: (message: string) => void = () => {};
+      answers.push(new Promise((resolve) => (fail = (message) => resolve([422, JSON.stringify({ message })]))));
+      return fail;
+    },
     async open() {
       open({ order, deliveryJobId: DeliveryJobId(5), mExternalCourierJobD: job.dynamic });
       await dialogOpened();
@@ -100,16 +107,18 @@ test("staff choose an offer, which stays chosen when its price changes, and hear
   expect(page.synced).toHaveBeenCalledTimes(3);
 });
 
+const bookedJob: ExternalCourierJob = {
+  courier: stava,
+  id: 600,
+  isAccepted: true,
+  orderId: order.id,
+  restaurantId: order.restaurantId,
+  scheduledTime: noon,
+};
+
 test("a booked courier can only stay or be given up", async () => {
   const page = openPage();
-  page.job.write({
-    courier: stava,
-    id: 600,
-    isAccepted: true,
-    orderId: order.id,
-    restaurantId: order.restaurantId,
-    scheduledTime: noon,
-  });
+  page.job.write(bookedJob);
   page.offers(glovo(21.5));
   await page.open();
   await vi.waitFor(() => expect(accept()).toBeDisabled());
@@ -127,4 +136,33 @@ test("without offers there is nothing to assign, and the reason is told", async 
   await vi.waitFor(() => expect(error()).toEqual(["Closed"]));
   expect(texts("[role='dialog'] button")).toEqual(["Close"]);
   expect(texts("[role='dialog'] p")).toEqual(["No available couriers found.", "Closed"]);
+});
+
+test("who has been booked on another terminal meanwhile isn't replaced or given up unawares", async () => {
+  const page = openPage();
+  page.offers(glovo(21.5), stava);
+  await page.open();
+  await vi.waitFor(() => expect(rows()).toHaveLength(2));
+  choose(0);
+  expect(accept()).toBeEnabled();
+  page.job.write(bookedJob);
+  expect([rows(), texts("[role='dialog'] li:has(:checked)")]).toEqual([["None", "Stava"], ["Stava"]]);
+  expect(accept()).toBeDisabled();
+  page.job.write({ ...bookedJob, courier: { ...stava, info: { ...stava.info, state: { tag: "PickupStarted" } } } });
+  expect(accept()).toBeDisabled();
+  expect(texts("[role='dialog'] li:has(:checked)")).toEqual(["Stava"]);
+});
+
+test("an answer that comes after the dialog has asked again doesn't count", async () => {
+  const page = openPage();
+  const failFirst = page.hold();
+  await page.open();
+  pressId("CourierMarketDialog.close");
+  await vi.waitFor(() => expect(texts("[role='dialog']")).toEqual([]));
+  page.offers(stava);
+  await page.open();
+  await vi.waitFor(() => expect(rows()).toEqual(["Stava"]));
+  failFirst("Closed");
+  await new Promise((resolve) => void setTimeout(resolve, 50));
+  expect([rows(), error()]).toEqual([["Stava"], []]);
 });

@@ -74,20 +74,29 @@ function courierChoice(
   booked: Dynamic<ExternalCourierJob | undefined>,
   offers: Dynamic<readonly ExternalCourier[] | undefined>,
 ) {
-  const initial = booked.read()?.courier;
   const choices: Dynamic<readonly Choice[]> = combine(booked, offers, (job, offered = []) =>
     job?.isAccepted ? [undefined, job.courier] : offered,
   );
-  const choice = newChoiceRef(Choice, choices, initial);
+  const choice = newChoiceRef(Choice, choices, booked.read()?.courier);
   const chosen = choice.currentChoice;
-  // With another price or time an offer is another one: what was touched stays chosen all the same.
+  const bookedId = (): number | undefined => (booked.read()?.isAccepted ? booked.read()?.id : undefined);
+  let known = bookedId();
   forEachDyn((now) => {
     const before = chosen.read();
-    if (before === initial || before === undefined || now.some((one) => equal(Choice, one, before))) return;
+    if (bookedId() !== known) {
+      known = bookedId();
+      return chosen.write(booked.read()?.courier); // by another terminal: nobody means to give him up
+    }
+    // With another price or time an offer is another one: what was touched stays chosen all the same.
+    if (before === undefined || now.some((one) => equal(Choice, one, before))) return;
     const same = now.find((one) => one?.info.providerName === before.info.providerName);
     if (same) chosen.write(same);
   }, choices);
-  return { choice, isUnchanged: chosen.dynamic.map((courier) => equal(Choice, courier, initial)) };
+  const canAssign = combine(chosen.dynamic, choices, booked, (courier, offered, job) => {
+    const isOffered = offered.some((one) => equal(Choice, one, courier));
+    return isOffered && !equal(Choice, courier, job?.courier);
+  });
+  return { choice, canAssign };
 }
 
 function courierList(choice: ChoiceRef<Choice>): void {
@@ -174,7 +183,7 @@ export function courierMarketDialog(env: Env): (opening: CourierMarketOpening) =
   }
 
   dialogWhileJust(opened, ({ order, deliveryJobId, mExternalCourierJobD }, close) => {
-    const { choice, isUnchanged } = courierChoice(mExternalCourierJobD, offers.dynamic);
+    const { choice, canAssign } = courierChoice(mExternalCourierJobD, offers.dynamic);
     function accept(): void {
       const courier = choice.currentChoice.read();
       const provider = courier && courierProvider(courier);
@@ -188,7 +197,7 @@ export function courierMarketDialog(env: Env): (opening: CourierMarketOpening) =
         dialogButton(withFieldId("CourierMarketDialog.close", close), [], () =>
           dynText(hasOffers.map((some) => translateText(some ? "generic.cancel" : "generic.close"))),
         );
-        const props = [withClass("mdc-button--raised"), disabledWhen(isUnchanged)];
+        const props = [withClass("mdc-button--raised"), disabledWhen(canAssign.map((can) => !can))];
         whenDyn(hasOffers, () =>
           dialogButton(withFieldId("CourierMarketDialog.accept", accept), props, () =>
             text(translateText("views.delivery.tripDetails.driverDialog.assign")),
@@ -198,12 +207,15 @@ export function courierMarketDialog(env: Env): (opening: CourierMarketOpening) =
     });
   });
 
+  let last: CourierMarketOpening | undefined;
   return (opening) => {
     const { id: orderId, restaurantId } = opening.order;
+    last = opening;
     error.write("");
     opened.write(opening);
     startScoped(async (signal) => {
       const answer = await fetchOffers(env, { orderId, restaurantId }, signal);
+      if (last !== opening) return; // somebody has asked again
       offers.write(answer.ok ? answer.value : []);
       if (!answer.ok) error.write(answer.error);
     });

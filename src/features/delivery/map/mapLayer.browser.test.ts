@@ -133,14 +133,23 @@ test("no log line holds the access token, whatever can't be loaded", async () =>
   expect(lines.join("\n")).not.toMatch(/se.{1,3}cret/);
 });
 
-test("without a style the map still takes features", async () => {
+test("without a style the map still takes features; the streets come once they can be had", async () => {
   const error = vi.spyOn(console, "error").mockImplementation(() => {});
+  const fetch = vi.spyOn(window, "fetch").mockRejectedValue(new TypeError("Failed to fetch"));
   const { map, isLoaded } = open("http://127.0.0.1:9/style.json?key={accessToken}");
   await isLoaded();
   addGeoJsonSource(map, pins);
   await setGeoJsonData(map, pins, [pin("first")]);
   await soon(() => expect(map.queryRenderedFeatures({ layers: [pins.id] })).toHaveLength(1));
-  expect(error.mock.calls[0]).toEqual([expect.stringMatching(/^Map: .*\(address\)$/)]);
+  expect(error.mock.calls[0]).toEqual([expect.stringMatching(/^Map: .*\(address\)/)]);
+
+  const streets = { version: 8, sources: {}, layers: [{ id: "streets", type: "background" }] };
+  fetch.mockImplementation(async () => new Response(JSON.stringify(streets)));
+  map.panBy([1, 1], { animate: false });
+  await soon(() => expect(map.getLayersOrder()).toEqual(["streets", pins.id]));
+  await setGeoJsonData(map, pins, [pin("second")]);
+  const drawn = () => map.queryRenderedFeatures({ layers: [pins.id] }).map(({ properties }) => properties["name"]);
+  await soon(() => expect(drawn()).toEqual(["second"]));
 });
 
 test("one hears when the device has given the map's memory back", async () => {

@@ -6,6 +6,7 @@ import type {
   LineLayerSpecification,
   MapMouseEvent,
   SymbolLayerSpecification,
+  TransformStyleFunction,
 } from "maplibre-gl";
 import workerUrl from "maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url";
 import { onCleanup } from "../../../core/environment.ts";
@@ -89,9 +90,10 @@ function reportTasks(map: RenderedMap): void {
 
 /** Draws a map in the container until the scope ends. */
 export function createMap({ accessToken, container, style, maxZoom, ...view }: MapOptions): RenderedMap {
+  const address = style.replaceAll("{accessToken}", () => encodeURIComponent(accessToken));
   const map = new RenderedMap({
     container,
-    style: style.replaceAll("{accessToken}", () => encodeURIComponent(accessToken)),
+    style: address,
     doubleClickZoom: false,
     maxZoom,
     attributionControl: { compact: true },
@@ -116,12 +118,24 @@ export function createMap({ accessToken, container, style, maxZoom, ...view }: M
   onCleanup(() => hostTimer.cancelTimeout(timer));
 
   let hasStyle = false;
+  let lacksStreets = false;
   map.once("style.load", () => void (hasStyle = true));
   map.on("error", ({ error }) => {
     // Addresses may hold the access token.
     console.error(`Map: ${errorText(error).replaceAll(/\w+:\/\/\S+/g, "(address)")}`);
+    if (hasStyle) return;
     // Without streets it still shows who is where.
-    if (!hasStyle) map.setStyle({ version: 8, sources: {}, layers: [] });
+    lacksStreets = true;
+    map.setStyle({ version: 8, sources: {}, layers: [] });
+  });
+  /** Below what has been drawn meanwhile. */
+  const addStreets: TransformStyleFunction = (drawn, streets) => {
+    lacksStreets = false;
+    const { sources = {}, layers = [] } = drawn ?? {};
+    return { ...streets, sources: { ...streets.sources, ...sources }, layers: [...streets.layers, ...layers] };
+  };
+  map.on("moveend", () => {
+    if (hasStyle && lacksStreets) map.setStyle(address, { transformStyle: addStreets });
   });
   return map;
 }

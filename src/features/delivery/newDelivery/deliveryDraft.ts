@@ -19,11 +19,23 @@ export function watchDeliveryDraft(userStorage: Storage): Dynamic<boolean> {
   return refreshDynOn(() => Boolean(readStorageItemMaybe(deliveryDraftItems.name, draft)), changes.event);
 }
 
-/** Discards the draft for now. The returned function brings it back, unless another has been begun meanwhile. */
-export function putDraftAway(userStorage: Storage): () => void {
+/** Discards the draft for now. */
+export function putDraftAway(userStorage: Storage) {
   const held = userStorage.getRawItem(item.key);
   discardDraft(userStorage);
-  return () => {
-    if (held !== undefined && userStorage.getRawItem(item.key) === undefined) userStorage.setRawItem(item.key, held);
+  let stopWaiting = (): void => {};
+  function putBack(): void {
+    if (held === undefined || userStorage.getRawItem(item.key) !== undefined) return;
+    stopWaiting();
+    userStorage.setRawItem(item.key, held);
+  }
+  return {
+    /** At once or, where another has been begun meanwhile, after that one. */
+    bringBack(): void {
+      stopWaiting();
+      stopWaiting = userStorage.onModification(putBack);
+      putBack();
+    },
+    forget: (): void => stopWaiting(),
   };
 }

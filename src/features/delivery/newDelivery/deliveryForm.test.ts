@@ -106,6 +106,18 @@ test("a draft is there again, and what was entered in it by hand stays", () => {
   expect([again.fields.paymentDue.editRef.read(), again.fields.city.editRef.read()]).toEqual(["30", "Skawina"]);
 });
 
+test("what is due follows the value, also after the form was sent in vain, until somebody has been in its field", () => {
+  const form = openForm();
+  type(form, { value: "49,9" });
+  form.submit();
+  type(form, { value: "49,90" });
+  const { paymentDue } = form.fields;
+  expect(paymentDue.editRef.read()).toBe("49,90");
+  paymentDue.focusOutCallback();
+  type(form, { value: "59,90" });
+  expect(paymentDue.editRef.read()).toBe("49,90");
+});
+
 test("the backend's messages show under their fields; those that belong to none come back", () => {
   const form = openForm();
   const number = { path: ["destinationAddress", "streetNumber"], message: "No such house" };

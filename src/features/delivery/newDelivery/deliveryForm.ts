@@ -33,13 +33,19 @@ const orNothing = <T extends {}>(converter: Converter<T>): Converter<T | undefin
   optionalConverter("", (a, b) => a === b, converter);
 
 /** Until somebody has been in the field, or has entered something else, its text is that of the source. */
-function follow({ editRef, isTouched }: SimpleFormField<unknown>, source: Dynamic<string>): void {
+function following<T>(source: Dynamic<string>, field: SimpleFormField<T>): SimpleFormField<T> {
+  let hasBeenLeft = false; // a form that was sent in vain still completes itself
   subscribeEvent(
     ({ current, previous }) => {
-      if (!isTouched.read() && editRef.read() === previous) editRef.write(current);
+      if (!hasBeenLeft && field.editRef.read() === previous) field.editRef.write(current);
     },
     dynChanges(withPrevious(source)),
   );
+  function focusOutCallback(): void {
+    hasBeenLeft = true;
+    field.focusOutCallback();
+  }
+  return { ...field, focusOutCallback };
 }
 
 type TextItem = typeof items.name;
@@ -64,8 +70,14 @@ export function newDeliveryForm(draft: Storage, restaurants: readonly Delivering
   const money = moneyConverter(translateText("generic.errors.moneyError"));
   const given = nonEmptyTextConverter(translateText("generic.errors.nonEmpty"));
 
+  const restaurant = persistentRef({ ...items.restaurant, initial: first?.id ?? RestaurantId(0) }, draft);
+  const cityOf = (id: RestaurantId): string => restaurants.find((one) => one.id === id)?.city ?? "";
+  const city = plain({ ...items["address.city"], initial: first?.city ?? "" }, ["destinationAddress", "city"]);
+  const value = checked(items.value, ["value"], orNothing(money));
+  const paymentDue = checked(items.paymentDue, ["paymentDue"], orNothing(money));
+
   const fields = {
-    restaurant: persistentRef({ ...items.restaurant, initial: first?.id ?? RestaurantId(0) }, draft),
+    restaurant,
     source: persistentRef(items["deliveryRef.source"], draft),
     externalId: plain(items["deliveryRef.externalId"], ["deliveryRef", "externalId"]),
     name: checked(items.name, ["destinationName"], given),
@@ -74,18 +86,15 @@ export function newDeliveryForm(draft: Storage, restaurants: readonly Delivering
     streetNumber: plain(items["address.stretNumber"], ["destinationAddress", "streetNumber"]),
     apartmentNumber: plain(items["address.apartmentNumber"], ["destinationAddress", "apartmentNumber"]),
     floor: plain(items["address.floor"], ["destinationAddress", "floor"]),
-    city: plain({ ...items["address.city"], initial: first?.city ?? "" }, ["destinationAddress", "city"]),
-    value: checked(items.value, ["value"], orNothing(money)),
+    city: following(restaurant.dynamic.map(cityOf), city),
+    value,
     /** Without one the delivery has been paid for. */
     paymentMethod: persistentRef(items.paymentMethod, draft),
-    paymentDue: checked(items.paymentDue, ["paymentDue"], orNothing(money)),
+    paymentDue: following(value.editRef.dynamic, paymentDue),
     deliveryTime: persistentRef(items.deliveryTime, draft),
     customerRemarks: plain(items.customerRemarks, ["customerRemarks"]),
     note: plain(items.note, ["note"]),
   };
-  follow(fields.paymentDue, fields.value.editRef.dynamic);
-  const cityOf = (id: RestaurantId): string => restaurants.find((one) => one.id === id)?.city ?? "";
-  follow(fields.city, fields.restaurant.dynamic.map(cityOf));
   return {
     fields,
     /** From now on each field tells what speaks against it. */

@@ -8,7 +8,7 @@ import { buildPage, inputOf, lines, pressId, texts } from "../../../ui/testPage.
 import type { CreateDeliveryJobRequest } from "../../../model/delivery/deliveryRequests.ts";
 import { changed, noon, testJob } from "../deliveries.fixture.ts";
 import { deliverySession, dispatcher, lost, succeeded } from "../deliveryPages.fixture.ts";
-import { deliveryDraft } from "./deliveryDraft.ts";
+import { deliveryDraft, discardDraft } from "./deliveryDraft.ts";
 import { newDeliveryPage } from "./newDeliveryPage.ts";
 
 const coordinates = { lat: 50, lon: 19.94 };
@@ -39,6 +39,17 @@ function open(answers: { getAddressInfo?: unknown; createDeliveryJob?: unknown }
   const draftName = () => JSON.parse(userStorage.items.get("delivery") ?? "{}").name;
   const heardOf = (name: string) => heard.filter(([what]) => what === name);
   return { ...session, given, draftName, heardOf, leave, userStorage };
+}
+/** Sends Anna's delivery and leaves before the answer, which the returned function gives. */
+async function leaveWhileSending() {
+  let answer: (given: unknown) => void = () => {};
+  const page = open({ createDeliveryJob: new Promise((resolve) => (answer = resolve)) });
+  await userEvent.fill(field("name"), "Anna");
+  add();
+  expect(page.heardOf("createDeliveryJob")).toHaveLength(1);
+  page.leave();
+  expect(page.draftName()).toBeUndefined();
+  return { ...page, answer };
 }
 const field = (id: string): HTMLInputElement => inputOf(`NewDelivery.${id}`);
 const add = (): void => pressId("NewDelivery.submit");
@@ -98,15 +109,7 @@ test.each([
   ["goes once the delivery is there after all", false, undefined],
   ["stays when it is another one by then", true, '"Ewa"'],
 ])("whoever leaves while it is being sent gets the draft back after a failure; it %s", async (_, isReplaced, left) => {
-  let answer: (given: unknown) => void = () => {};
-  const { deliveryStore, draftName, heardOf, leave, userStorage } = open({
-    createDeliveryJob: new Promise((resolve) => (answer = resolve)),
-  });
-  await userEvent.fill(field("name"), "Anna");
-  add();
-  expect(heardOf("createDeliveryJob")).toHaveLength(1);
-  leave();
-  expect(draftName()).toBeUndefined();
+  const { answer, deliveryStore, draftName, heardOf, userStorage } = await leaveWhileSending();
   answer(lost);
   await vi.waitFor(() => expect(heardOf("networkError")).toHaveLength(1));
   expect(draftName()).toBe('"Anna"');
@@ -116,4 +119,14 @@ test.each([
   const destination = { ...testJob(30).deliveryJob.destination, name: "Anna" };
   deliveryStore.syncWith(changed({ deliveryJobInfos: [testJob(30, { deliveryRef, deliveryTime, destination })] }));
   expect(draftName()).toBe(left);
+});
+
+test("what couldn't be sent comes back after the delivery that has been begun meanwhile", async () => {
+  const { answer, draftName, heardOf, userStorage } = await leaveWhileSending();
+  deliveryDraft(userStorage).setRawItem(deliveryDraftItems.name.key, '"Ewa"');
+  answer(lost);
+  await vi.waitFor(() => expect(heardOf("networkError")).toHaveLength(1));
+  expect(draftName()).toBe('"Ewa"');
+  discardDraft(userStorage);
+  expect(draftName()).toBe('"Anna"');
 });

@@ -244,19 +244,21 @@ function sending(env: NewDeliveryEnv, form: DeliveryForm, { answer, askAgain }: 
   // Who leaves while it is being sent has done with it. Should nothing come of it, the draft is there again.
   let isLeft = false;
   let isToldLost = false;
-  let bringBack = (): void => {};
+  let draft: ReturnType<typeof putDraftAway> | undefined;
   const networkError = (error: string): void => {
     isToldLost = true;
-    bringBack();
     env.networkError(error);
+    draft?.bringBack();
   };
   const cancelTwin = twinGuard(env);
   const create = deliveryCommand({ ...env, networkError }, "createDeliveryJob", {
     follow(id, before) {
       debugLog(`New delivery: ${id}`);
       cancelTwin(id, before);
+      if (!isLeft || !isToldLost) return;
       // It is there after all: only another draft, begun since, is still to be sent.
-      if (isLeft && isToldLost && draftName(userStorage) === form.fields.name.editRef.read()) discardDraft(userStorage);
+      draft?.forget();
+      if (draftName(userStorage) === form.fields.name.editRef.read()) discardDraft(userStorage);
     },
     done(id) {
       openDeliveryJob(id); // from here on the form is gone and writes no draft
@@ -272,7 +274,7 @@ function sending(env: NewDeliveryEnv, form: DeliveryForm, { answer, askAgain }: 
   });
   onCleanup(() => {
     isLeft = true;
-    if (create.isRunning.read()) bringBack = putDraftAway(userStorage);
+    if (create.isRunning.read()) draft = putDraftAway(userStorage);
   });
 
   function add(): void {

@@ -37,7 +37,7 @@ async function open(route: Partial<DriverReportRoute>, person = dispatcher, answ
   buildPage(() => driverReportsPage(page, whole));
   expect(document.querySelector(".loading-progress")).not.toBeNull();
   await vi.waitFor(() => expect(document.querySelector(".loading-progress")).toBeNull());
-  return { heard, take: () => heard.splice(0) };
+  return { heard, take: () => heard.splice(0), answerWith: (given: unknown) => void (answer = given) };
 }
 const rows = (selector: string): readonly string[] => lines(selector, " | ");
 const yesterday = "2025-03-04" as Day;
@@ -101,6 +101,14 @@ test("a driver chooses the days of his own report", async () => {
   enter(to!, "2025-03-03");
   expect(document.querySelectorAll(".mdc-select--invalid")).toHaveLength(1);
   await vi.waitFor(() => expect(take()).toEqual([["change", { driverId: ewa, from: yesterday, to: "2025-03-03" }]]));
+});
+
+test("a driver without a connection tries again", async () => {
+  const { answerWith } = await open({ driverId: ewa }, driver, lost);
+  expect(rows("main h2")).toEqual(["Error"]);
+  answerWith(loaded);
+  find("main button").click();
+  await vi.waitFor(() => expect(rows("main h2")).toEqual(["No deliveries"]));
 });
 
 test.each([

@@ -2,7 +2,6 @@ import type { Day } from "../../../core/day.ts";
 import { businessDate } from "../../../core/localDateTime.ts";
 import type { Result } from "../../../core/result.ts";
 import { startInBackground } from "../../../core/task.ts";
-import { asyncRequestEach, requestResult } from "../../../fennic/asyncRequest.ts";
 import { dynWidgetWith, whenJustDyn } from "../../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn } from "../../../fennic/dynamic.ts";
@@ -21,6 +20,7 @@ import { reportFields, reportPeriodFields } from "../../reports/reportPeriod.ts"
 import type { ReportDays } from "../../reports/reportPeriod.ts";
 import type { Session } from "../../session.ts";
 import { emptyDeliveries } from "../emptyDeliveries.ts";
+import { loadPageData, missingPageData } from "../pageData.ts";
 import { driverReports, reportOfDriver } from "./driverReport.ts";
 import type { DriverReport } from "./driverReport.ts";
 import { driverReportPrintout } from "./driverReportPrintout.ts";
@@ -54,6 +54,7 @@ interface DriverReportsEnv extends Pick<Session, OfSession> {
 
 interface ReportPage extends DriverReportsEnv {
   readonly answer: Dynamic<Result<GetReportDataForDateResponse, string> | undefined>;
+  readonly loadAgain: () => void;
   readonly days: Ref<ReportDays>;
   readonly period: ReportPeriod;
 }
@@ -77,7 +78,7 @@ function allDriversPage(page: ReportPage, { to }: DriverReportRoute): PageLayout
             if (!loaded) return loadingIndicator("");
             periodFields(page);
             if (loaded.ok) driversReportTable(driverReports(loaded.value), openDriver);
-            else emptyDeliveries(page, "generic.error");
+            else missingPageData(page, page.loadAgain);
           }),
         ),
       ),
@@ -98,7 +99,7 @@ function driverPage(page: ReportPage, driverId: StaffId): PageLayout {
   const report = answer.map((loaded) => (loaded?.ok ? reportOfDriver(loaded.value, driverId) : undefined));
   function content(shown: DriverReport | undefined): void {
     if (isDriver) periodFields(page);
-    if (!shown) return emptyDeliveries(page, "generic.error");
+    if (!shown) return missingPageData(page, page.loadAgain);
     if (shown.trips.length === 0) return emptyDeliveries(page, "delivery.report.empty");
     if (!isDriver) reportPeriodHeading(period);
     driverReportView(shown, page);
@@ -131,10 +132,9 @@ function driverPage(page: ReportPage, driverId: StaffId): PageLayout {
 export function driverReportsPage(env: DriverReportsEnv, route: DriverReportRoute): PageLayout {
   const { backend, changeDate, logAnalytics, now, startOfDayOffset, tz } = env;
   const { driverId, from = businessDate(tz, startOfDayOffset, now()), to } = route;
-  const load = (signal: AbortSignal) => backend.getReportDataForDate({ day: from, toDay: to }, signal);
   const page: ReportPage = {
     ...env,
-    answer: asyncRequestEach(constDyn(load)).map(requestResult),
+    ...loadPageData((signal) => backend.getReportDataForDate({ day: from, toDay: to }, signal)),
     days: newPageChoice<ReportDays>({ from, to }, (chosen) => changeDate({ driverId, ...chosen })),
     period: { from, to: to ?? from },
   };

@@ -60,7 +60,8 @@ function open(isDeliveryBillingAgent: boolean, entries: readonly AccountTransact
   };
   buildPage(() => driverSettlementsPage({ ...session, isDeliveryBillingAgent }, jan));
   const sent = (): unknown => heard.filter(([name]) => name === "createNewDriverTransaction").at(-1)?.[1];
-  return { heard, sent, replace: (given: unknown) => void (answer = given) };
+  const enterElsewhere = (made: AccountTransaction): void => void (transactions = [...transactions, made]);
+  return { heard, sent, enterElsewhere, replace: (given: unknown) => void (answer = given) };
 }
 const rows = (selector: string): readonly string[] => lines(selector, " | ");
 const dialog = "[role=dialog].mdc-dialog--open";
@@ -118,6 +119,25 @@ test("a billing agent settles what the driver owes, once", async () => {
     note: undefined,
     transactionType: { tag: "SettlementCash" },
   });
+});
+
+test("a settlement is about what is owed now, though the page has been open since before the last trip", async () => {
+  const { enterElsewhere } = open(true, [entry(0, 20)]);
+  await vi.waitFor(() => expect(rows(".card")[0]).toMatch(/^Restaurant owes the driver \| 20,00 zł/));
+  enterElsewhere(entry(1, -50.05, cashOnTrip));
+  pressId("DriverSettlements.add");
+  await vi.waitFor(() => expect(rows(".card")[0]).toMatch(/^Driver owes the restaurant \| 30,05 zł/));
+  await dialogOpened();
+  find(`${dialog} li:last-child input`).click();
+  pressId("SelectDialog.submit");
+  await vi.waitFor(() => expect(texts(`${dialog} p`)).toEqual(["Kierowca ma wpłacić 30,05 zł"]));
+  const amount = () => find("[data-field-id='NewTransactionDialog.amount'] input") as HTMLInputElement;
+  await userEvent.fill(amount(), "30,05");
+
+  enterElsewhere(entry(2, 40));
+  pressId("DriverSettlements.add");
+  await vi.waitFor(() => expect(texts("[role=dialog] p")).toEqual(["Do wypłaty kierowcy 9,95 zł"]));
+  expect(amount().value).toBe(""); // it was meant for the other sum
 });
 
 test("everybody else enters expenses, for one of the reasons or another", async () => {

@@ -3,16 +3,17 @@ import type { Day } from "../../../core/day.ts";
 import { formatDateDMY, formatDateTimeDMY, utcToLocalDateTime } from "../../../core/localDateTime.ts";
 import type { TZLabel } from "../../../core/localDateTime.ts";
 import { additiveAbs } from "../../../core/money.ts";
-import { asyncRequestEach, requestResult } from "../../../fennic/asyncRequest.ts";
+import { array, equal } from "../../../core/schema.ts";
 import { text } from "../../../fennic/dom/builder.ts";
-import { dynWidgetWith } from "../../../fennic/dom/dynWidget.ts";
+import { dynWidgetWith, dynWidgetWithUniq } from "../../../fennic/dom/dynWidget.ts";
+import { keyedList } from "../../../fennic/dom/keyedList.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import { constDyn, uniqDyn } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { formatMoney } from "../../../i18n/currency.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { DriverAccountHistory } from "../../../model/delivery/deliveryRequests.ts";
-import type { AccountTransaction } from "../../../model/delivery/driverAccount.ts";
+import { AccountTransaction } from "../../../model/delivery/driverAccount.ts";
 import type { StaffId } from "../../../model/ids.ts";
 import { deliveryPart } from "../../../stores/deliveryStore.ts";
 import { fixedFab } from "../../../ui/buttons.ts";
@@ -39,11 +40,12 @@ import {
 import { icon } from "../../../ui/icon.ts";
 import { iconAdd, iconCheckCircle, iconWarning } from "../../../ui/icons.ts";
 import { actionLink } from "../../../ui/link.ts";
+import { inPortions } from "../../../ui/inPortions.ts";
 import { listItemButton } from "../../../ui/listItems.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
 import type { Session } from "../../session.ts";
-import { emptyDeliveries } from "../emptyDeliveries.ts";
+import { loadPageData, missingPageData } from "../pageData.ts";
 import { newTransactionFlow } from "./newTransaction.ts";
 import { transactionDetailsDialog } from "./transactionDetails.ts";
 import { transactionTripText, transactionTypeIcon, transactionTypeText } from "./transactionTexts.ts";
@@ -55,6 +57,8 @@ type OfSession =
   | "isDashboardAvailable"
   | "isDeliveryBillingAgent"
   | "networkError"
+  | "showMessage"
+  | "timer"
   | "tz";
 interface DriverSettlementsEnv extends Pick<Session, OfSession> {}
 
@@ -107,22 +111,37 @@ const transactionRow = (entry: AccountTransaction, showDetails: (entry: AccountT
     },
   );
 
+type Transactions = readonly AccountTransaction[];
+const sameTransactions = (a: Transactions, b: Transactions): boolean => equal(array(AccountTransaction), a, b);
+
 /** The account once it has been loaded; from then on it follows what is entered here. */
 function accountHistoryView(env: DriverSettlementsEnv, driverId: StaffId, loaded: DriverAccountHistory): void {
   const { tz } = env;
   const account = newRef(loaded);
   const add = newTransactionFlow({ ...env, driverId, account });
   const showDetails = makeDialog((entry: AccountTransaction, close) => transactionDetailsDialog(tz, entry, close));
-  dynWidgetWith(account.dynamic, (shown) => {
-    balanceCard(shown, tz);
-    for (const { day, transactions } of transactionsByDay(tz, shown.transactions)) {
-      sectionHeader(() => text(formatDateDMY(day)));
-      section(() =>
-        mdcListDiv([withClass("list-auto-height")], () =>
-          transactions.forEach((entry) => transactionRow(entry, showDetails)),
-        ),
-      );
-    }
+  dynWidgetWith(account.dynamic, (shown) => balanceCard(shown, tz));
+  const days = account.dynamic.map(({ transactions }) => transactionsByDay(tz, transactions));
+  const transactionsOf = (day: Day) => days.map((all) => all.find((one) => one.day === day)?.transactions ?? []);
+  keyedList({
+    tag: "div",
+    props: [],
+    items: inPortions(days.map((all) => all.map(({ day }) => day))), // an account may hold years
+    keyOf: (day) => day,
+    render: (_, day) => ({
+      tag: "div",
+      props: [],
+      body() {
+        sectionHeader(() => text(formatDateDMY(day)));
+        section(() =>
+          dynWidgetWithUniq(sameTransactions, transactionsOf(day), (entries) =>
+            mdcListDiv([withClass("list-auto-height")], () =>
+              entries.forEach((entry) => transactionRow(entry, showDetails)),
+            ),
+          ),
+        );
+      },
+    }),
   });
   fixedFab({
     fieldId: "DriverSettlements.add",
@@ -136,13 +155,11 @@ function accountHistoryView(env: DriverSettlementsEnv, driverId: StaffId, loaded
 /** What a driver and the restaurant owe each other, and what that comes from. */
 export function driverSettlementsPage(env: DriverSettlementsEnv, driverId: StaffId): PageLayout {
   const { backend, deliveryStore, globalInfo, networkError } = env;
-  const account = asyncRequestEach(
-    constDyn(async (signal: AbortSignal) => {
-      const answer = await backend.getDriverAccountHistory({ driverId }, signal);
-      if (!answer.ok) networkError(answer.error);
-      return answer;
-    }),
-  ).map(requestResult);
+  const { answer: account, loadAgain } = loadPageData(async (signal) => {
+    const answer = await backend.getDriverAccountHistory({ driverId }, signal);
+    if (!answer.ok) networkError(answer.error);
+    return answer;
+  });
   const name = deliveryPart("drivers", deliveryStore).map((drivers) => drivers.get(driverId)?.name ?? "?");
   return pageWithToolbar({
     toolbar: { ...defaultToolbar(globalInfo), title: uniqDyn(name) },
@@ -151,7 +168,7 @@ export function driverSettlementsPage(env: DriverSettlementsEnv, driverId: Staff
         dynWidgetWith(account, (loaded) => {
           if (!loaded) return loadingIndicator("");
           if (loaded.ok) accountHistoryView(env, driverId, loaded.value);
-          else emptyDeliveries(env, "generic.error");
+          else missingPageData(env, loadAgain);
         }),
       ),
   });

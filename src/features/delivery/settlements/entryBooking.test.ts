@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
+import { handClock } from "../../../core/handClock.fixture.ts";
 import { additiveSum, moneyFromNumber } from "../../../core/money.ts";
 import type { CreateNewDriverTransactionRequest as Entry } from "../../../model/delivery/deliveryRequests.ts";
 import type { AccountTransaction } from "../../../model/delivery/driverAccount.ts";
@@ -15,8 +16,8 @@ const fuel: Entry = {
   transactionType: { tag: "Expense" },
 };
 
-/** What becomes of a call: it is made so many times, then answered or not. */
-type Fate = { readonly times: number; readonly isLost: boolean } | "refused";
+/** What becomes of a call: it is made so many times, then answered or not. Or it is refused, or only when repeated. */
+type Fate = { readonly times: number; readonly isLost: boolean } | "refused" | "repeatRefused";
 const answered: Fate = { times: 1, isLost: false };
 
 /** An account with one entry like the new one. `online` says which of the looks at it succeed. */
@@ -35,34 +36,51 @@ function open(fates: Fate[], online: boolean[] = []) {
     getDriverAccountHistory: async () => ((online.shift() ?? true) ? { ok: true, value: account() } : lost),
     async createNewDriverTransaction(entry) {
       const fate = fates.shift() ?? answered;
-      if (fate === "refused") return { ok: true, value: { ok: false, error: [{ message: "Closed", path: [] }] } };
+      if (fate === "repeatRefused") enter(entry);
+      if (typeof fate === "string") return { ok: true, value: { ok: false, error: [{ message: "Closed", path: [] }] } };
       for (let i = 0; i < fate.times; i++) enter(entry);
       return fate.isLost ? lost : { ok: true, value: { ok: true, value: account() } };
     },
   };
-  const told: unknown[] = [];
-  const book = entryBooking(backend, (failure) => told.push(failure));
-  return { told, entries, book: (entry = fuel) => book(entry, signal) };
+  const { timer, pass } = handClock();
+  const told: (readonly [amount: number, times: number])[] = [];
+  const book = entryBooking({ backend, timer, tell: ({ amount }, times) => told.push([amount, times]) });
+  async function bookPatiently(entry = fuel) {
+    const booked = book(entry, signal);
+    await pass(30_000);
+    return booked;
+  }
+  return { told, entries, book: bookPatiently };
 }
-const balances = (entries: readonly AccountTransaction[]): readonly number[] => entries.map(({ amount }) => amount);
 
-test.each<[string, Fate]>([
-  ["answered", answered],
-  ["whose answer is lost", { times: 1, isLost: true }],
-  ["that the browser has repeated", { times: 2, isLost: false }],
-  ["that the browser has repeated in vain", { times: 2, isLost: true }],
-])("a call %s leaves the account with one more entry of that amount", async (_, fate) => {
-  const { book, told } = open([fate]);
+const doubled: Fate = { times: 2, isLost: false };
+
+test.each<[string, Fate[], boolean[]?]>([
+  ["answered", [answered]],
+  ["whose answer is lost", [{ times: 1, isLost: true }]],
+  ["whose answer is lost with the connection", [{ times: 1, isLost: true }], [true, false, false]],
+  ["that the browser has repeated", [doubled]],
+  ["that the browser has repeated, which was refused", ["repeatRefused"]],
+  ["that the browser has repeated in vain", [{ times: 2, isLost: true }]],
+  ["that it has repeated, like the correction", [doubled, doubled]],
+  ["that it has repeated, with a correction that doesn't get through", [doubled, { times: 0, isLost: true }]],
+  ["that it has repeated, with a correction that isn't answered", [doubled, { times: 1, isLost: true }]],
+])("a call %s leaves the account with one more entry of that amount", async (_, fates, online) => {
+  const { book, told } = open(fates, online);
   const booked = await book();
   expect([booked.ok && booked.value.balance, told]).toEqual([10_010, []]);
 });
 
 test("after a failure that nobody can look into, the same entry isn't made again, another one is", async () => {
-  const { book, entries } = open([{ times: 1, isLost: true }], [true, false]);
+  const unknown: Fate = { times: 1, isLost: true };
+  const cutOff = [true, false, false, false];
+  const { book, entries } = open([unknown, unknown], [...cutOff, ...cutOff]);
+  const washing = { ...fuel, note: "Myjnia" };
   expect(await book()).toEqual({ ok: false, error: { tag: "Failed", contents: "offline" } });
-  expect(await book()).toMatchObject({ ok: true, value: { balance: 10_010 } });
-  expect(await book()).toMatchObject({ ok: true, value: { balance: 15_015 } }); // wanted once more
-  expect(balances(entries)).toEqual([5005, 5005, 5005]);
+  expect(await book(washing)).toMatchObject({ ok: false });
+  expect(await book()).toMatchObject({ ok: true, value: { balance: 15_015 } });
+  expect(await book()).toMatchObject({ ok: true, value: { balance: 20_020 } }); // wanted once more
+  expect(entries.map(({ note }) => note)).toEqual(["Paliwo", "Paliwo", "Myjnia", "Paliwo"]);
 });
 
 test("without a connection nothing is sent; a refusal is handed on", async () => {
@@ -73,7 +91,7 @@ test("without a connection nothing is sent; a refusal is handed on", async () =>
 });
 
 test("staff hear of a second entry that can't be taken back", async () => {
-  const { book, told } = open([{ times: 2, isLost: false }, "refused"]);
+  const { book, told } = open([doubled, "refused"]);
   expect(await book()).toMatchObject({ ok: true, value: { balance: 15_015 } });
-  expect(told).toMatchObject([{ tag: "Refused" }]);
+  expect(told).toEqual([[5005, 2]]);
 });

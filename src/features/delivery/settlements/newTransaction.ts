@@ -1,11 +1,12 @@
-import { additiveAbs, additiveNegate } from "../../../core/money.ts";
+import { additiveAbs, additiveNegate, noMoney } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
-import { optional, string } from "../../../core/schema.ts";
+import { equal, optional, string } from "../../../core/schema.ts";
 import { newCall } from "../../../fennic/call.ts";
 import { text } from "../../../fennic/dom/builder.ts";
-import { whenDyn } from "../../../fennic/dom/dynWidget.ts";
-import { constDyn } from "../../../fennic/dynamic.ts";
+import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
+import { constDyn, dynChanges, holdDyn, holdUniqDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { filterEvent, subscribeEvent } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { Ref } from "../../../fennic/ref.ts";
 import { nonNegativeMoneyConverter } from "../../../form/converters.ts";
@@ -16,11 +17,10 @@ import { groupTextField } from "../../../form/mdcTextField.ts";
 import { newTextEntry } from "../../../form/textEntry.ts";
 import { formatMoney } from "../../../i18n/currency.ts";
 import { translateText } from "../../../i18n/texts.ts";
-import type {
-  CreateNewDriverTransactionRequest,
-  DriverAccountHistory,
-} from "../../../model/delivery/deliveryRequests.ts";
+import { DriverAccountHistory } from "../../../model/delivery/deliveryRequests.ts";
+import type { CreateNewDriverTransactionRequest } from "../../../model/delivery/deliveryRequests.ts";
 import type { StaffId } from "../../../model/ids.ts";
+import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import { makeDialog, makeSimpleDialog } from "../../../ui/dialog.ts";
 import { paragraph } from "../../../ui/elements.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
@@ -55,7 +55,7 @@ function amountLabel(type: EnteredType, balance: Money): string {
 
 interface NewTransactionForm {
   readonly type: EnteredType;
-  readonly balance: Money;
+  readonly balance: Dynamic<Money>;
   readonly submit: (entry: NewEntry) => void;
   readonly isRunning: Dynamic<boolean>;
 }
@@ -68,6 +68,8 @@ function newTransactionForm({ type, balance, submit, isRunning }: NewTransaction
       nonNegativeMoneyError: translateText("generic.errors.nonNegative"),
     }),
   });
+  const owed = holdUniqDyn(type === "SettlementCash" ? balance : constDyn(noMoney));
+  subscribeEvent(() => amount.text.write(""), dynChanges(owed)); // it was meant for another sum
   const reasons = transactionReasons(type);
   const reason = newRef(reasons[0]);
   const note = newRef("");
@@ -76,8 +78,8 @@ function newTransactionForm({ type, balance, submit, isRunning }: NewTransaction
     if (!entered.ok) return;
     submit({
       transactionType: { tag: type },
-      amount: signedTransactionAmount(type, entered.value, balance),
-      note: reason.read() ?? (note.read() || undefined),
+      amount: signedTransactionAmount(type, entered.value, owed.read()),
+      note: reason.read() ?? (note.read().trim() || undefined),
     });
   }
   const dialog = {
@@ -89,21 +91,23 @@ function newTransactionForm({ type, balance, submit, isRunning }: NewTransaction
     isRunning,
   };
   formDialog(dialog, () => {
-    if (type === "SettlementCash") {
-      const who = isPaidOut(balance) ? "Do wypłaty kierowcy" : "Kierowca ma wpłacić";
-      paragraph(() => text(`${who} ${formatMoney("PLN", additiveAbs(balance))}`));
-    }
-    formGroup(() => {
-      groupTextField({ field: amount.input, label: amountLabel(type, balance), inputMode: "decimal" });
-      if (reasons.length === 0) return;
-      const choices = [
-        ...reasons.map((one) => selectOption<string | undefined>(one, one)),
-        selectOption("Inne", undefined),
-      ];
-      const field = selectChoices(reason, optional(string), constDyn(choices));
-      formGroupField(() =>
-        mdcSelectField({ field: fieldWithId("NewTransactionDialog.reason", field), label: "Powód" }),
-      );
+    dynWidgetWith(owed, (sum) => {
+      if (type === "SettlementCash") {
+        const who = isPaidOut(sum) ? "Do wypłaty kierowcy" : "Kierowca ma wpłacić";
+        paragraph(() => text(`${who} ${formatMoney("PLN", additiveAbs(sum))}`));
+      }
+      formGroup(() => {
+        groupTextField({ field: amount.input, label: amountLabel(type, sum), inputMode: "decimal" });
+        if (reasons.length === 0) return;
+        const choices = [
+          ...reasons.map((one) => selectOption<string | undefined>(one, one)),
+          selectOption("Inne", undefined),
+        ];
+        const field = selectChoices(reason, optional(string), constDyn(choices));
+        formGroupField(() =>
+          mdcSelectField({ field: fieldWithId("NewTransactionDialog.reason", field), label: "Powód" }),
+        );
+      });
     });
     whenDyn(
       reason.dynamic.map((one) => one === undefined),
@@ -132,16 +136,23 @@ const chooseTransactionTypeDialog = (selected: (type: NewTransactionType) => voi
     testId: "TransactionType.SelectDialog",
   });
 
-interface NewTransactionEnv extends Pick<Session, "backend" | "isDeliveryBillingAgent" | "networkError"> {
+type OfSession = "backend" | "isDeliveryBillingAgent" | "networkError" | "showMessage" | "timer";
+interface NewTransactionEnv extends Pick<Session, OfSession> {
   readonly driverId: StaffId;
-  /** Gets the account as it is with each new entry. */
+  /** Gets the account as it is when something is entered. */
   readonly account: Ref<DriverAccountHistory>;
 }
 /** Made with the account's page; the returned function lets staff enter something. */
 export function newTransactionFlow(env: NewTransactionEnv): () => void {
-  const { account, backend, driverId, isDeliveryBillingAgent, networkError } = env;
-  const tell = (failure: CommandFailure): void => networkError(commandFailureText(failure));
-  const book = entryBooking(backend, tell);
+  const { account, backend, driverId, isDeliveryBillingAgent, networkError, showMessage, timer } = env;
+  const book = entryBooking({
+    backend,
+    timer,
+    tell({ amount, transactionType }, times) {
+      const entry = `${newTransactionTypeText(transactionType.tag as EnteredType)} ${formatMoney("PLN", amount)}`;
+      showMessage(`${translateText("generic.error")}: ${times} × ${entry}`);
+    },
+  });
   interface Submission {
     readonly entry: NewEntry;
     readonly close: () => void;
@@ -153,16 +164,25 @@ export function newTransactionFlow(env: NewTransactionEnv): () => void {
       return booked.ok ? { ok: true, value: { now: booked.value, close } } : booked;
     },
     {
-      tell,
+      tell: (failure: CommandFailure) => networkError(commandFailureText(failure)),
       done({ now, close }) {
-        account.write(now);
         close();
+        account.write(now);
       },
     },
   );
   const openForm = makeDialog(({ type }: { readonly type: EnteredType }, close) => {
-    const submit = (entry: NewEntry): void => booking.run({ entry, close });
-    const { balance } = account.read();
+    let isBooked = false; // the balance changes while the dialog still fades
+    const leave = (): void => {
+      isBooked = true;
+      close();
+    };
+    const submit = (entry: NewEntry): void => booking.run({ entry, close: leave });
+    const balances = dynChanges(account.dynamic.map((now) => now.balance));
+    const balance = holdDyn(
+      account.read().balance,
+      filterEvent(() => !isBooked, balances),
+    );
     newTransactionForm({ type, balance, submit, isRunning: booking.isRunning }, close);
   });
   const chooseType = makeSimpleDialog((close) =>
@@ -170,5 +190,18 @@ export function newTransactionFlow(env: NewTransactionEnv): () => void {
       if (type !== "NewEarnings") openForm({ type });
     }, close),
   );
-  return isDeliveryBillingAgent ? chooseType : () => openForm({ type: "Expense" });
+
+  const startScoped = scopedTasks();
+  /** Trips end and others enter things while the page is open: nobody should settle what is no longer owed. */
+  async function refresh(signal: AbortSignal): Promise<void> {
+    const shown = account.read();
+    const now = await backend.getDriverAccountHistory({ driverId }, signal);
+    const isNewer = account.read() === shown && !booking.isRunning.read();
+    if (now.ok && isNewer && !equal(DriverAccountHistory, shown, now.value)) account.write(now.value);
+  }
+  return () => {
+    if (isDeliveryBillingAgent) chooseType();
+    else openForm({ type: "Expense" });
+    startScoped(refresh);
+  };
 }
