@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { changeRight } from "../sim/subjects/staff.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
 
@@ -18,6 +19,8 @@ test("a sheet that has got into the page changes nothing", async () => {
 });
 
 test("a printout in the browser keeps its looks all the same", async () => {
+  const waiter = terminal.world.staff.all().find(({ name }) => name === "waiter")!;
+  changeRight(terminal.world, waiter.info.staffId, "PrinterManagement", false);
   const page = await terminal.openAs("waiter", { host: "browser", at: "IncomingOrderList" });
   await page.locator("#main-content .order-row").first().click();
   await page.getByRole("button", { name: "Accept" }).click();

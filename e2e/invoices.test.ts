@@ -7,7 +7,6 @@ import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { dayOf } from "../src/core/day.ts";
 import type { JsonObject } from "../src/core/schema.ts";
 import type { InvoiceEditMode } from "../src/features/invoices/invoiceEditMode.ts";
-import { PrinterId } from "../src/model/ids.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { isArchived, isConfirmed, isCurrent } from "../src/model/orders/orderQuestions.ts";
 import { openTerminal } from "./terminal.ts";
@@ -17,12 +16,7 @@ import { byId, go, inputOf } from "./page.ts";
 let terminal: Terminal;
 beforeAll(async () => {
   terminal = await openTerminal("/simulator");
-  const { plugIn, world } = terminal;
-  plugIn(await startEscPosPrinter(world, "kitchen"));
-  world.printers.update(PrinterId(1), ({ printables }) => ({
-    printables: { ...printables, printsInvoices: 1 },
-    restaurants: [sampleRestaurantId],
-  }));
+  terminal.plugIn(await startEscPosPrinter(terminal.world, "kitchen"));
 });
 afterAll(() => terminal.close());
 

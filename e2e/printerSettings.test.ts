@@ -52,7 +52,7 @@ test("changes made at once, by one person or at two terminals, don't undo each o
   expect(await isOn(cook, "Sales report")).toBe(false);
   for (const { number } of [slow, deaf]) removeRule(world, number);
 
-  await cook.getByText("Pizzeria Pod Platanem").click();
+  await cook.getByText("Pizzeria Pod Platanem", { exact: true }).click();
   await cook.getByText("Unselect all").click();
   await save(cook).click();
   await cook.getByText("Printer information").waitFor();

@@ -11,8 +11,7 @@ import { ring } from "../sim/subjects/phoneCalls.ts";
 import { placeOrder } from "../sim/subjects/placeOrder.ts";
 import type { OrderWishes } from "../sim/subjects/placeOrder.ts";
 import type { World } from "../sim/world.ts";
-import { string, unsafeDecode } from "../src/core/schema.ts";
-import { SortedSet } from "../src/core/sortedMap.ts";
+import { unsafeDecode } from "../src/core/schema.ts";
 import { addMilliseconds, UTCTime } from "../src/core/utcTime.ts";
 import { orderLines } from "../src/model/orders/orderInfo.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
@@ -48,12 +47,8 @@ async function at(hours: number, minutes = 0): Promise<void> {
 // The restaurant
 
 /** One restaurant before its doors open: guests of earlier days are remembered, and nothing is left to do. */
-function clearUp({ deliveryJobs, driverAccounts, orders, printers, staff, trips }: World): void {
-  for (const [id, { info }] of staff.entries()) {
-    const developmentFeatures = new SortedSet(string, [...info.developmentFeatures, "PrinterManagement"]);
-    staff.update(id, () => ({ info: { ...info, developmentFeatures }, restaurantIds: [sampleRestaurantId] }));
-  }
-  for (const [id] of printers.entries()) printers.update(id, () => ({ restaurants: [sampleRestaurantId] }));
+function clearUp({ deliveryJobs, driverAccounts, orders, staff, trips }: World): void {
+  for (const [id] of staff.entries()) staff.update(id, () => ({ restaurantIds: [sampleRestaurantId] }));
   for (const { id, lifecycle, orderedAt = 0 } of orders.all()) {
     if (lifecycle === "Current" || orderedAt >= friday) orders.delete(id);
   }

@@ -143,7 +143,7 @@ const people: readonly Person[] = [
     pin: 7,
     roles: { isOrderManager: true },
     permissions: ["Invoices_Access"],
-    features: ["DineInLocations"],
+    features: ["DineInLocations", "PrinterManagement"],
   },
   {
     name: "cook",
@@ -161,7 +161,7 @@ const people: readonly Person[] = [
     pin: 2345,
     restaurants: [sampleRestaurantId],
     roles: { isOrderManager: true, isDispatcher: true },
-    features: ["Preorder"],
+    features: ["Preorder", "PrinterManagement"],
   },
   {
     name: "driver",
@@ -194,7 +194,7 @@ const people: readonly Person[] = [
     job: "Administrator of the staff",
     pin: 6789,
     roles: { isAdmin: true, isOrderManager: true },
-    features: ["Settlements"],
+    features: ["PrinterManagement", "Settlements"],
   },
   {
     name: "till",
@@ -202,7 +202,7 @@ const people: readonly Person[] = [
     job: "Shared account: asks for a PIN (7 or 42)",
     pin: 0,
     roles: { isOrderManager: true, isSharedAccount: true },
-    features: ["DineInLocations"],
+    features: ["DineInLocations", "PrinterManagement"],
   },
   { name: "guest", fullName: "Zofia Maj", job: "Nobody with rights", pin: 7890 },
 ];

@@ -3,6 +3,7 @@ import { renderSVG } from "uqr";
 import { escapeHtml } from "../../src/core/escapeHtml.ts";
 import { simulatorPage, timeElement } from "../simulatorPage.ts";
 import type { Reply } from "../subject.ts";
+import { haveSamePerson } from "../tokens.ts";
 import type { World } from "../world.ts";
 import { faultTexts } from "./device.ts";
 import { escPosPrinters } from "./escPosPrinters.ts";
@@ -47,13 +48,25 @@ const stripOf = <T>(
   }),
 });
 
+/** Other terminals' tickets lie in the printer's queue until the terminal is open that it stands at. */
+function waitingTickets({ printers, printJobs, staff }: World, port: number): readonly string[] {
+  const printer = printers.all().find(({ info }) => "port" in info && info.port === port);
+  const jobs = printJobs.all().filter(({ printerId }) => printerId === printer?.id);
+  const terminal = printer?.terminalId;
+  if (jobs.length === 0 || terminal === undefined) return [];
+  const operator = staff.all().find(({ info }) => haveSamePerson(info.terminalId, terminal));
+  return [`${jobs.length} waiting until ${operator?.name} has a terminal open`];
+}
+
 function ticketStrip(world: World, name: EscPosPrinter): Strip {
   const { title, width } = escPosPrinters[name];
   const device = world.hardware.devices.get(name);
+  const port = device?.port ?? escPosPrinters[name].port;
   const parts = [
-    name === "bluetooth" ? "phones find it by themselves" : `127.0.0.1:${device?.port ?? escPosPrinters[name].port}`,
+    name === "bluetooth" ? "phones find it by themselves" : `127.0.0.1:${port}`,
     `${width} characters`,
     ...(device ? faultTexts(device.faults) : ["off"]),
+    ...waitingTickets(world, port),
   ];
   return stripOf({ name, title, width, note: parts.join(" · ") }, world.paper[name], ticketHtml);
 }

@@ -125,6 +125,8 @@ describe("the account's printers", () => {
     await answered(manager!.enqueuePrintJob({ ...printer, job }, signal));
     expect(await pushed).toEqual({ sync: '["PrintJobs"]' });
     page.close();
+    const paper = await fetch(`${simulator.url}/simulator/paper`);
+    expect(await paper.text()).toContain("1 waiting until cook has a terminal open");
     const jobs = await answered(cook!.getPrintJobs(printer, signal));
     expect(jobs).toMatchObject([{ job, state: "Pending" }]);
     await answered(cook!.deletePrintJobs({ accountId, jobs: jobs.map(({ id }) => id) }, signal));

@@ -71,7 +71,7 @@ export function seedPrinters(world: World): void {
       terminalId,
       copies: 1,
       orderFormat: undefined,
-      restaurants: undefined,
+      restaurants: world.restaurants.entries().map(([restaurant]) => restaurant),
     });
   };
   add("Kitchen", "manager", networkPrinter(escPosPrinters.kitchen), {
@@ -173,6 +173,7 @@ export const printing: Subject = {
       if (printer === undefined) throw new RpcRefusal(3, "Printer not found");
       const id = world.changes.count + 1; // never the id of a job that is gone: terminals remember it
       world.printJobs.set(id, { printerId, id, job, createdAt: world.now(), state: "Pending" });
+      refreshPaper(world);
       pushSync(
         world,
         ["PrintJobs"],
@@ -182,6 +183,7 @@ export const printing: Subject = {
     getPrintJobs: ({ printerId }, { world }) => world.printJobs.all().filter((job) => job.printerId === printerId),
     deletePrintJobs({ jobs }, { world }) {
       for (const id of jobs) world.printJobs.delete(id);
+      refreshPaper(world);
     },
   },
 

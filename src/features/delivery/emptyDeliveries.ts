@@ -1,11 +1,8 @@
 import { text } from "../../fennic/dom/builder.ts";
-import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
-import { holdDyn, uniqDyn } from "../../fennic/dynamic.ts";
-import { tickEvery } from "../../fennic/tickEvery.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
-import { loadingIndicator } from "../../ui/elements.ts";
 import { emptyState } from "../../ui/emptyState.ts";
+import { loadingThen } from "../../ui/loadingThen.ts";
 import type { Session } from "../session.ts";
 
 type EmptyEnv = Pick<Session, "isDashboardAvailable" | "globalInfo">;
@@ -17,12 +14,5 @@ export function emptyDeliveries({ isDashboardAvailable, globalInfo }: EmptyEnv, 
 }
 
 /** In place of a delivery or trip that isn't there. One that was made a moment ago may still come. */
-export function missingDelivery(env: EmptyEnv & Pick<Session, "timer">, message: PlainKey): void {
-  const isLate = uniqDyn(
-    holdDyn(
-      false,
-      tickEvery(env.timer, 5000).map(() => true),
-    ),
-  );
-  dynWidgetWith(isLate, (late) => (late ? emptyDeliveries(env, message) : loadingIndicator("")));
-}
+export const missingDelivery = (env: EmptyEnv & Pick<Session, "timer">, message: PlainKey): void =>
+  loadingThen(env.timer, () => emptyDeliveries(env, message));

@@ -10,7 +10,7 @@ import type { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.
 import { testInvoice } from "../../model/invoices/testInvoice.fixture.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { TitledDocument } from "../../model/printing/printCommand.ts";
-import { buildPage, byId, dialogOpened, inputOf, pressId, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, byId, dialogOpened, find, inputOf, pressId, texts } from "../../ui/testPage.fixture.ts";
 import { itemOf, orderWith } from "../fiscal/soldOrders.fixture.ts";
 import { testSession } from "../testSession.fixture.ts";
 import { editInvoicePage } from "./editInvoicePage.ts";
@@ -40,9 +40,11 @@ interface Surroundings {
   /** The live data never have it, and nothing is printed here. */
   readonly isOld?: boolean;
   readonly stored?: Invoice;
+  /** The stored invoice can't be had at once. */
+  readonly isOffline?: boolean;
 }
 /** The page of one order. The backend issues invoices; tests make it do otherwise. */
-function open({ mode = "CreateInvoice", held = order(), isOld = false, stored }: Surroundings = {}) {
+function open({ mode = "CreateInvoice", held = order(), isOffline = false, isOld = false, stored }: Surroundings = {}) {
   const live = newRef<OrderInfo | undefined>(held === "later" ? undefined : held);
   let kept = stored;
   const success = { ok: true, value: { ok: true, value: { document: { document: printout } } } } as const;
@@ -56,6 +58,7 @@ function open({ mode = "CreateInvoice", held = order(), isOld = false, stored }:
     ok: true,
     value: { invoiceData: kept },
   }));
+  if (isOffline) getInvoiceCompanyData.mockResolvedValueOnce({ ok: false, error: "offline" });
   const printed: TitledDocument[] = [];
   const exit = vi.fn<() => void>();
   const told = vi.fn<(text: string) => void>();
@@ -223,7 +226,9 @@ test("a correction starts from the stored invoice; one without a kind of names m
   };
   const days = { issueDate: "2025-03-01" as Day, saleDate: "2025-02-28" as Day };
   const stored = testInvoice(40, { ...days, buyer, note: "Thank you", serviceType: undefined });
-  const { editInvoice, exit, printed } = open({ mode: "EditInvoice", held: order({ invoiceInfo }), stored });
+  const surroundings = { mode: "EditInvoice", held: order({ invoiceInfo }), isOffline: true, stored } as const;
+  const { editInvoice, exit, printed } = open(surroundings);
+  await vi.waitFor(() => find("main button").click());
   await vi.waitFor(() =>
     expect(texts(".invoice-buyer__summary")).toEqual(["As it was\nPiotrkowska 1 / 7\n90-001 Łódź"]),
   );

@@ -6,6 +6,7 @@ import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../fennic/dom/props.ts";
 import { combine, constDyn, holdUniqDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
+import { newRootEvent } from "../../fennic/event.ts";
 import type { FormField } from "../../form/field.ts";
 import { refLike, selectLike, textInput } from "../../form/fieldOperations.ts";
 import {
@@ -28,6 +29,7 @@ import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { dataFieldId, testIdAttr } from "../../ui/attributes.ts";
 import { makeSimpleDialog } from "../../ui/dialog.ts";
 import { loadingIndicator, mainContent, section, pageColumn } from "../../ui/elements.ts";
+import { emptyState } from "../../ui/emptyState.ts";
 import { formDialog } from "../../ui/formDialog.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
@@ -126,18 +128,26 @@ function invoiceEditor(env: EditInvoiceEnv, order: Dynamic<OrderInfo | undefined
   invoiceFooter(env, state, isVatIdShown);
 }
 
+const loadingFailed = (again: () => void): void =>
+  emptyState({ text: translateText("generic.tryAgain"), action: again }, () =>
+    text(translateText("generic.loadingFailed")),
+  );
+
 /** Issues the invoice of an order, or corrects it. */
 export function editInvoicePage(env: EditInvoiceEnv): PageLayout {
   const order = invoicedOrder(env);
-  const stored = storedInvoice(env);
+  const again = newRootEvent<void>();
+  const stored = storedInvoice(env, again.event);
   const title = env.mode === "CreateInvoice" ? "print.invoice.createInvoice" : "print.invoice.editInvoice";
   return pageWithToolbar({
     toolbar: { ...defaultToolbar(env.globalInfo), title: constDyn(translateText(title)) },
-    // Not before the stored invoice is there: what staff type would mix with it.
+    // Not before the stored invoice is there: what staff type would mix with it, or take the place of its dates and note.
     body: () =>
       dynWidgetWith(stored, (state) => {
-        if (state.tag === "RequestPending") mainContent(() => loadingIndicator(""));
-        else invoiceEditor(env, order, requestResult(state));
+        if (state.tag === "RequestPending") return mainContent(() => loadingIndicator(""));
+        const answer = requestResult(state);
+        if (answer?.ok === false) return mainContent(() => loadingFailed(again.fire));
+        invoiceEditor(env, order, answer?.value);
       }),
   });
 }

@@ -1,10 +1,13 @@
 import { dayOf } from "../../core/day.ts";
 import type { Day } from "../../core/day.ts";
+import type { Result } from "../../core/result.ts";
 import { asyncRequest } from "../../fennic/asyncRequest.ts";
 import type { RequestState } from "../../fennic/asyncRequest.ts";
 import { combine, constDyn, forEachDyn, holdLastJustDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
+import { refreshDynOn } from "../../fennic/dom/dynWidget.ts";
 import type { SelectEntry } from "../../fennic/dom/select.ts";
+import type { Event } from "../../fennic/event.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { showErrorsContext } from "../../form/context.ts";
 import { formField } from "../../form/field.ts";
@@ -32,17 +35,17 @@ export function invoicedOrder(env: EditInvoiceEnv): Dynamic<OrderInfo | undefine
   return holdLastJustDyn(combine(liveOrder(env), found, (live, asked) => live ?? asked));
 }
 
-/** The invoice to be corrected; done without one when a new one is to be issued, or when it can't be had. */
-export function storedInvoice({ backend, mode, networkError, orderId }: EditInvoiceEnv) {
-  if (mode === "CreateInvoice") return constDyn<RequestState<Invoice | undefined>>({ tag: "NotRequested" });
-  return asyncRequest(
-    constDyn(async (signal: AbortSignal) => {
-      const answer = await backend.getInvoiceCompanyData({ orderId }, signal);
-      const stored = answer.ok ? answer.value.invoiceData : undefined;
-      if (!stored) networkError(translateText("invoice.error.failedToDownloadData"));
-      return stored;
-    }),
-  );
+type StoredInvoice = Result<Invoice | undefined, string>;
+/** The invoice to be corrected, if there is one; a new one isn't asked for. */
+export function storedInvoice({ backend, mode, networkError, orderId }: EditInvoiceEnv, again: Event<void>) {
+  if (mode === "CreateInvoice") return constDyn<RequestState<StoredInvoice>>({ tag: "NotRequested" });
+  async function load(signal: AbortSignal): Promise<StoredInvoice> {
+    const answer = await backend.getInvoiceCompanyData({ orderId }, signal);
+    const stored: StoredInvoice = answer.ok ? { ok: true, value: answer.value.invoiceData } : answer;
+    if (!stored.ok || !stored.value) networkError(translateText("invoice.error.failedToDownloadData"));
+    return stored;
+  }
+  return asyncRequest(refreshDynOn(() => load, again));
 }
 
 const invoiceForm = recordForm({

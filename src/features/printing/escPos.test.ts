@@ -1,7 +1,15 @@
 import { expect, test } from "vitest";
 import { EscPosReader } from "../../../sim/printers/escPosReader.ts";
 import type { Piece, Ticket } from "../../../sim/printers/escPosReader.ts";
-import { defaultStyle, printLine, qrCodeCommand, textContent } from "../../model/printing/printCommand.ts";
+import {
+  defaultFontSettings,
+  defaultStyle,
+  printLine,
+  qrCodeCommand,
+  sideBySideText,
+  textContent,
+  wrappedTextLines,
+} from "../../model/printing/printCommand.ts";
 import type { PrintCommand } from "../../model/printing/printCommand.ts";
 import { escPosCommandsOfDocument, escPosCommandsOfPrintCommand, printEscPos } from "./escPos.ts";
 import type { EscPosCommand, EscPosEncoding } from "./escPos.ts";
@@ -68,6 +76,16 @@ test.each<readonly [PrintCommand["tag"], PrintCommand, string]>([
 ])("the bytes of %s %#", async (_, command, bytes) => {
   const commands = escPosCommandsOfPrintCommand({ charactersPerLine: 8 }, command);
   expect(hex(await jobOf(commands, "AsciiTransliteration"))).toBe(`${bytes} ${ending}`);
+});
+
+test("a letter that becomes two without its accent takes the room of two", () => {
+  const [total] = sideBySideText(defaultFontSettings, "Größe", "9 zł");
+  const [name] = wrappedTextLines(defaultStyle, "Grünöl Öl");
+  const config = { charactersPerLine: 12, encoding: "AsciiTransliteration" } as const;
+  const texts = escPosCommandsOfDocument(config, [total!, name!]).flatMap((command) =>
+    command.tag === "EscPosText" ? command.contents : [],
+  );
+  expect(texts.slice(0, 2)).toEqual(["Groesse 9 zl\n", "Gruenoel OEl\n"]);
 });
 
 test("letters", async () => {

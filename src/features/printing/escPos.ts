@@ -1,6 +1,6 @@
 import { emptyLine } from "../../model/printing/printCommand.ts";
-import type { FontSettings, PrintAlignment, PrintCommand } from "../../model/printing/printCommand.ts";
-import { encodeAscii, encodeCodePage852 } from "./render/characters.ts";
+import type { FontSettings, PrintAlignment, PrintCommand, PrintElement } from "../../model/printing/printCommand.ts";
+import { encodeAscii, encodeCodePage852, transliterateToAscii } from "./render/characters.ts";
 import { elementsText, padSideBySide, wrapToLines } from "./render/textLayout.ts";
 
 // Receipt and kitchen printers: a document becomes commands, the commands one job of bytes.
@@ -24,6 +24,8 @@ export const cp852Encoding: EscPosEncoding = "Cp852";
 
 export interface EscPosInterpreterConfig {
   readonly charactersPerLine: number;
+  /** Lines are filled with what is printed: without its accent a letter may become two. */
+  readonly encoding?: EscPosEncoding;
 }
 export const bluetoothEscPosConfig: EscPosInterpreterConfig = { charactersPerLine: 32 };
 
@@ -44,15 +46,17 @@ function escPosStyleCommands({ fontSize, fontStyle }: FontSettings): readonly Es
 }
 
 export function escPosCommandsOfPrintCommand(
-  { charactersPerLine }: EscPosInterpreterConfig,
+  { charactersPerLine, encoding }: EscPosInterpreterConfig,
   command: PrintCommand,
 ): readonly EscPosCommand[] {
+  const printedText = (elements: readonly PrintElement[]): string =>
+    encoding === "AsciiTransliteration" ? transliterateToAscii(elementsText(elements)) : elementsText(elements);
   const widthOf = ({ fontSize }: FontSettings): number =>
     fontSize === "Double" ? Math.floor(charactersPerLine / 2) : charactersPerLine;
   switch (command.tag) {
     case "Simple": {
       const [style, elements] = command.contents.contents;
-      const content = elementsText(elements);
+      const content = printedText(elements);
       const lines = command.contents.tag === "Line" ? `${content}\n` : wrapToLines(widthOf(style), content);
       return [align(style.alignment), ...escPosStyleCommands(style), text(lines)];
     }
@@ -60,7 +64,7 @@ export function escPosCommandsOfPrintCommand(
       return [{ tag: "EscPosStyle", contents: [] }, align("AlignLeft"), text(`${"-".repeat(charactersPerLine)}\n`)];
     case "SideBySide": {
       const { left, right, style } = command;
-      const line = padSideBySide(widthOf(style), elementsText(left), elementsText(right));
+      const line = padSideBySide(widthOf(style), printedText(left), printedText(right));
       return [
         { tag: "EscPosStyle", contents: [] },
         align("AlignLeft"),

@@ -43,6 +43,7 @@ test("Two Bluetooth tickets follow each other, each with time to print", async (
 });
 
 test.each<[string, Partial<BluetoothSerial>, string, readonly string[]]>([
+  ["nobody turns Bluetooth on for", { enable: never }, "Bluetooth isn't turned on", []],
   ["refuses to connect", { connect: () => Promise.reject(new Error("Busy")) }, "Busy", []],
   ["never connects", { connect: never }, "Connection timeout", ["disconnect"]],
   ["refuses the data", { write: () => Promise.reject(new Error("Gone")) }, "Gone", ["connect A", "disconnect"]],

@@ -109,7 +109,8 @@ export async function withBluetoothPrinter<T>(
   signal: AbortSignal,
 ): Promise<T> {
   log("Ensuring Bluetooth enabled");
-  await bluetooth.enable(signal); // before its turn: the user may be asked
+  // Before its turn: the user may be asked.
+  await answered((enabling) => bluetooth.enable(enabling), "Bluetooth isn't turned on", signal);
   log("Bluetooth enabled");
   const send: BytePrinter["send"] = async (bytes, sending) => {
     log(`Sending ${bytes.length} bytes`);

@@ -12,6 +12,7 @@ import { PrinterInfo } from "../../../model/printing/printer.ts";
 import type { Printer, PrinterForAccount } from "../../../model/printing/printer.ts";
 import {
   desktopPrintOnSystemPrinter,
+  fiscalConnectionOf,
   printEscPosOverTcp,
   printNonFiscalOnFiscalPrinter,
   printOnBluetoothPrinter,
@@ -77,12 +78,8 @@ export function printOnManagedPrinter(
       return printOnBluetoothPrinter(env, { ...job, address: info.ident, encoding }, signal);
     case "SystemPrinter":
       return desktopPrintOnSystemPrinter(env.device, { ...job, printerName: info.ident }, signal);
-    case "FiscalNetworkPrinter": {
-      const { host, port, protocol } = info;
-      const tag = ({ Posnet: "POSNET", Novitus: "Novitus", Elzab: "ElZab" } as const)[protocol];
-      const connection = { tag, host, port, cashDrawerEnabled: undefined };
-      return printNonFiscalOnFiscalPrinter(env, { ...job, connection }, signal);
-    }
+    case "FiscalNetworkPrinter":
+      return printNonFiscalOnFiscalPrinter(env, { ...job, connection: fiscalConnectionOf(info) }, signal);
     case "VoucherNetworkPrinter":
       return printEscPosOverTcp(info, { ...job, encoding }, signal);
   }

@@ -5,6 +5,7 @@ import type { TcpAddress } from "../../../device/tcpSocket.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { FiscalConnection } from "../../../model/fiscal/fiscalConnection.ts";
 import type { PrintCommand } from "../../../model/printing/printCommand.ts";
+import type { PrinterInfo } from "../../../model/printing/printer.ts";
 import { bluetoothEscPosConfig, escPosCommandsOfDocument, printEscPos } from "../escPos.ts";
 import type { BytePrinter, EscPosEncoding, EscPosInterpreterConfig } from "../escPos.ts";
 import { withBluetoothPrinter, withNetworkEscPosPrinter } from "../escPosPrinter.ts";
@@ -15,6 +16,15 @@ import { printerError, reportPrintConfigurationError } from "./printErrors.ts";
 import type { OpenMessageBox } from "./printErrors.ts";
 
 export type FiscalPrinterConnection = Extract<FiscalConnection, { readonly tag: "POSNET" | "Novitus" | "ElZab" }>;
+/** What the account's printers call a fiscal printer's kind. */
+export const fiscalProtocols = { POSNET: "Posnet", Novitus: "Novitus", ElZab: "Elzab" } as const;
+type FiscalNetworkPrinter = Extract<PrinterInfo, { readonly tag: "FiscalNetworkPrinter" }>;
+/** The same printer as the fiscal services know theirs. */
+export function fiscalConnectionOf(printer: Omit<FiscalNetworkPrinter, "tag">): FiscalPrinterConnection {
+  const { host, port, protocol } = printer;
+  const tags = Object.keys(fiscalProtocols) as readonly (keyof typeof fiscalProtocols)[];
+  return { tag: tags.find((tag) => fiscalProtocols[tag] === protocol)!, host, port, cashDrawerEnabled: undefined };
+}
 
 /** What the ways to a printer need of the session. */
 export interface DispatchEnv {
@@ -40,7 +50,7 @@ async function timesCopies(copies: number, printOnce: () => Promise<unknown>): P
 
 /** All copies go through one connection. */
 const sendCopies = (config: EscPosInterpreterConfig, { document, copies, encoding, onSent }: EscPosPrintJob) => {
-  const commands = escPosCommandsOfDocument(config, document);
+  const commands = escPosCommandsOfDocument({ ...config, encoding }, document);
   return async (printer: BytePrinter, signal: AbortSignal): Promise<void> => {
     await timesCopies(copies, () => printEscPos(encoding, commands, printer, signal));
     onSent?.();

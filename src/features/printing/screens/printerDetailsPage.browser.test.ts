@@ -25,7 +25,7 @@ function open(fields?: Partial<Printer>) {
       device: { ...idleDevice, supportedPrinters: ["VoucherNetwork"] },
       menuStore: { menusFull: constDyn(new Map()) },
       restaurants: [
-        { id: lipa, name: "Pod Lipą", vekInvoicingEnabled: false },
+        { id: lipa, name: "Pod Lipą", vekInvoicingEnabled: true },
         { id: dab, name: "Pod Dębem", vekInvoicingEnabled: false },
       ],
       editConnection: (type) => done.push(type),
@@ -58,6 +58,15 @@ test("restaurants of others stay assigned, and none at all is refused", async ()
   expect(row("Printer in restaurants").innerText).toContain("Pod Dębem");
 });
 
+test("invoices need a printer that names its restaurants", async () => {
+  const { stored } = open({ restaurants: undefined });
+  row("Invoices").click();
+  await vi.waitFor(() => expect(stored.read()!.printables.printsInvoices).toBe(1));
+  expect(row("Invoices").innerText).toContain("has to be assigned to at least one restaurant");
+  stored.modify((printer) => printer && { ...printer, restaurants: [lipa] });
+  expect(row("Invoices").innerText).toContain("Print invoices on this printer");
+});
+
 test("leaves once the printer is gone, also when the answer says that there was none", async () => {
   const { done, failures, stored } = open();
   find("[data-testid=Delete]").click();
@@ -68,6 +77,19 @@ test("leaves once the printer is gone, also when the answer says that there was 
   expect(dialog.isConnected).toBe(true);
   stored.write(undefined); // the browser has repeated the call
   await vi.waitFor(() => expect(done).toEqual(["Offline", "exit"]));
+});
+
+test("a printer that was deleted elsewhere is missed, with a way back", () => {
+  const { clock, done, stored } = open();
+  const printer = stored.read();
+  stored.write(undefined);
+  stored.write(printer); // had only been away for a moment
+  expect(row("Printer in restaurants")).toBeDefined();
+  stored.write(undefined);
+  clock.advance(5000);
+  expect(find("main").innerText).toMatch(/^Printer not found[^]*Settings/);
+  find("main button").click();
+  expect(done).toEqual(["exit"]);
 });
 
 const ident = "AA:01";

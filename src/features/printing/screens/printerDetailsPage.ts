@@ -4,7 +4,7 @@ import { startTask } from "../../../core/task.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
 import { text } from "../../../fennic/dom/builder.ts";
-import { unlessDyn, whenDyn, whenJustDyn } from "../../../fennic/dom/dynWidget.ts";
+import { renderUnlessDyn, unlessDyn, whenDyn, whenJustDyn } from "../../../fennic/dom/dynWidget.ts";
 import { combine, constDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { focusRef, newRef, Ref } from "../../../fennic/ref.ts";
@@ -39,12 +39,13 @@ import type { Session } from "../../session.ts";
 import { printerServesRestaurant } from "../printers/printerStore.ts";
 import type { PrintService } from "../printService.ts";
 import { canOperate, printerTypeLabel, printerTypeOf } from "../settings/printerKinds.ts";
+import { missingPrinter } from "./missingPrinter.ts";
 import { editPrinter } from "./printerChange.ts";
 import { restaurantsDialog } from "./restaurantsDialog.ts";
 import type { RestaurantsDialogEnv } from "./restaurantsDialog.ts";
 
 interface PrinterDetailsPageEnv
-  extends RestaurantsDialogEnv, Pick<Session, "device" | "globalInfo">, Pick<DishChoice<never>, "menuStore"> {
+  extends RestaurantsDialogEnv, Pick<Session, "device" | "globalInfo" | "timer">, Pick<DishChoice<never>, "menuStore"> {
   readonly backend: RestaurantsDialogEnv["backend"] & Pick<Backend, "claimPrinterForTerminal" | "deletePrinter">;
   readonly print: Pick<PrintService, "changePrinter" | "lookupAccountPrinter">;
   readonly restaurants: readonly Pick<RestaurantInfo, "id" | "name" | "vekInvoicingEnabled">[];
@@ -95,9 +96,14 @@ function invoiceRows(env: PrinterDetailsPageEnv, printer: Dynamic<Printer>): voi
   const copies = duty(env, printer, "printsInvoices", 0);
   const isOn = focusRef({ get: (count) => count > 0, set: (_, on) => (on ? 1 : 0) }, copies);
   const title = translateText("views.settings.printing.printer.invoicesCopies");
+  const description = translateText("views.settings.printing.printer.invoicesPrinterDescription");
+  const noRestaurant = translateText("print.errors.noRestaurantSelected");
   settingsSwitchItem({
     title: translateText("views.settings.printing.printer.invoicesPrinter"),
-    secondary: translateText("views.settings.printing.printer.invoicesPrinterDescription"),
+    // Unlike orders, invoices are printed only for restaurants that the printer names.
+    secondary: combine(isOn.dynamic, printer, (on, { restaurants }) =>
+      on && restaurants === undefined ? noRestaurant : description,
+    ),
     value: isOn,
   });
   whenDyn(isOn.dynamic, () =>
@@ -280,6 +286,10 @@ export function printerDetailsPage(env: PrinterDetailsPageEnv): PageLayout {
             }),
         ),
     },
-    body: () => pageColumn(() => whenJustDyn(found, (printer) => sections(env, printer))),
+    body: () =>
+      pageColumn(() => {
+        whenJustDyn(found, (printer) => sections(env, printer));
+        renderUnlessDyn(found, () => missingPrinter(env));
+      }),
   });
 }

@@ -26,6 +26,8 @@ import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Session } from "../../session.ts";
 import {
   desktopPrintOnSystemPrinter,
+  fiscalConnectionOf,
+  fiscalProtocols,
   printEscPosOverTcp,
   printOnBluetoothEscPosPrinter,
 } from "../dispatch/printDocument.ts";
@@ -59,14 +61,6 @@ export const newNetworkPrinter: PrinterFields = {
   copies: 1,
   info: { tag: "VoucherNetworkPrinter", host: "", port: 9100, charactersPerLine: 32 },
 };
-const protocols = { POSNET: "Posnet", Novitus: "Novitus", ElZab: "Elzab" } as const;
-type FiscalNetworkPrinter = Extract<PrinterInfo, { readonly tag: "FiscalNetworkPrinter" }>;
-/** The same printer as the fiscal services know theirs. */
-export function fiscalConnectionOf(printer: Omit<FiscalNetworkPrinter, "tag">): FiscalPrinterConnection {
-  const { host, port, protocol } = printer;
-  const tags = Object.keys(protocols) as readonly (keyof typeof protocols)[];
-  return { tag: tags.find((tag) => protocols[tag] === protocol)!, host, port, cashDrawerEnabled: undefined };
-}
 /** Most likely the fiscal printer that this terminal has already. */
 export function newFiscalPrinter(connection: FiscalConnection | undefined): PrinterFields {
   const tag = "FiscalNetworkPrinter";
@@ -74,7 +68,7 @@ export function newFiscalPrinter(connection: FiscalConnection | undefined): Prin
     return { name: "", copies: 1, info: { tag, host: "", port: 1, protocol: "Posnet" } };
   }
   const { tag: name, host, port } = connection;
-  return { name, copies: 1, info: { tag, host, port, protocol: protocols[name] } };
+  return { name, copies: 1, info: { tag, host, port, protocol: fiscalProtocols[name] } };
 }
 
 // The form
@@ -136,7 +130,7 @@ export interface FiscalPrinterTrials {
   ) => Promise<Result<unknown, { readonly message: string; readonly error: string }>>;
 }
 
-type OfSession = "accountId" | "globalInfo" | "networkError" | "openMessageBox" | "showMessage";
+type OfSession = "accountId" | "globalInfo" | "networkError" | "openMessageBox" | "showMessage" | "timer";
 export interface PrinterFormEnv extends Pick<Session, OfSession> {
   readonly backend: Pick<Backend, "addPrinter" | "editPrinter" | "getPrintersForAccount">;
   readonly device: Pick<MobileDevice, "bluetooth" | "printSilent" | "supportedPrinters">;

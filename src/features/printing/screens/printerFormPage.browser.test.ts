@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { handClock } from "../../../core/handClock.fixture.ts";
 import type { Result } from "../../../core/result.ts";
 import { AccountId } from "../../../core/uuid.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
@@ -66,6 +67,7 @@ function open(edited: Pick<PrinterFormEnv, "initial" | "printerId">, given: read
     openMessageBox() {},
     saved: (id) => done("saved", id),
     showMessage() {},
+    timer: handClock().timer,
   };
   buildPage(() => printerFormPage(env));
   return { answers, done, printers };

@@ -2,7 +2,7 @@ import "../printing.css";
 import { equal, optional } from "../../../core/schema.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import type { Prop } from "../../../fennic/dom/builder.ts";
-import { whenDyn } from "../../../fennic/dom/dynWidget.ts";
+import { unlessDyn, whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn, forEachDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
@@ -39,9 +39,11 @@ import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
 import { saveFooter } from "../../../ui/saveFooter.ts";
 import { toolbarIconButton } from "../../../ui/toolbar.ts";
+import { fiscalConnectionOf } from "../dispatch/printDocument.ts";
 import { canOperate, printerTypeLabel, printerTypeOf } from "../settings/printerKinds.ts";
 import { bluetoothConnectionTest, connectionTestDialog, networkConnectionTest } from "./connectionTestDialog.ts";
-import { fiscalConnectionOf, newPrinterForm, PrinterFields, savePrinter, testPrinter } from "./printerForm.ts";
+import { missingPrinter } from "./missingPrinter.ts";
+import { newPrinterForm, PrinterFields, savePrinter, testPrinter } from "./printerForm.ts";
 import type { PrinterForm, PrinterFormEnv } from "./printerForm.ts";
 
 const formTitle = (info: PrinterInfo): string => ("ident" in info ? info.ident : printerTypeLabel(printerTypeOf(info)));
@@ -169,15 +171,16 @@ export function printerFormPage(env: PrinterFormEnv): PageLayout {
         ),
     },
     body() {
-      pageColumn(() =>
+      pageColumn(() => {
         whenDyn(isThere, () =>
           formElement([onSubmitPrevent(() => {})], () =>
             section([withClass("section--no-header"), dataTestId("addPrinterForm")], () =>
               formSection([sectionNoBorderTop], () => fields(env, form, checkAfter(hasTested))),
             ),
           ),
-        ),
-      );
+        );
+        unlessDyn(isThere, () => missingPrinter(env));
+      });
       saveFooter({
         cancel: exit,
         cancelProps: [testIdAttr("cancel"), dataFieldId("PrinterForm.cancel")],

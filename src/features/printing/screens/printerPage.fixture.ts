@@ -1,3 +1,4 @@
+import { handClock } from "../../../core/handClock.fixture.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { Printer } from "../../../model/printing/printer.ts";
 import { testPrinter } from "../../../model/printing/testPrinter.fixture.ts";
@@ -28,7 +29,9 @@ export function printerPage(fields: Partial<Printer> = {}) {
     getPrintersForAccount: async () => ({ ok: true, value: { printersForAccount: list.read() } }),
     editPrinter: ({ printer }) => answer(() => printer),
   };
+  const clock = handClock();
   const session = testSession({
+    timer: clock.timer,
     print: {
       changePrinter: (_, call) => call(undefined, new AbortController().signal),
       lookupAccountPrinter: (id) => lookupAccountPrinter({ printers: list }, id),
@@ -39,5 +42,5 @@ export function printerPage(fields: Partial<Printer> = {}) {
     showMessage: (text) => done.push(text),
   });
   const env = { ...session, printerId: kitchen.id, exit: () => done.push("exit") };
-  return { env, backend, answer, stored, done, failures };
+  return { env, backend, answer, clock, stored, done, failures };
 }

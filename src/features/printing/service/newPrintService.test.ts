@@ -318,7 +318,7 @@ test("a device with a printer of its own prints one thing at a time, and staff a
     printBackend: () => [{ tag: "BluetoothPrinter" }, { tag: "FiscalPrinter" }],
     bluetooth: { ...idleDevice.bluetooth, write },
   };
-  const { print, seen } = await terminal("1004", { getPrintersForAccount }, phone);
+  const { print, seen } = await terminal("1007", { getPrintersForAccount }, phone);
   const { printBackend, selectedBluetoothPrinter, numCopies, invoicesNumCopies, printInvoices } =
     print.legacyPrintSettings;
   const printOrder = () => print.printOrder(request(), newOrder(), signal);
@@ -357,7 +357,7 @@ test("tickets for a fiscal printer of the device wait until it is free", async (
   const posnet = await startPosnetPrinter(simulator.world);
   cleanups.push(() => posnet.close());
   const { print, seen, fiscalizationSettings } = await terminal(
-    "1004",
+    "1007",
     {},
     { printBackend: () => [{ tag: "FiscalPrinter" }] },
   );

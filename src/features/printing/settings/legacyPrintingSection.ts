@@ -53,16 +53,21 @@ function backendItem({ fiscalizationSettings, print }: LegacyPrintingEnv): void 
       ...(hasFiscalPrinter ? [{ tag: "FiscalPrinter" } as const] : []),
       ...availableBackends,
     ];
-    if (options.length < 2) return;
-    settingsChoiceItem({
-      id: "Print.changeBackend",
-      title: translateText("views.settings.printDriver.label"),
-      value: printBackend,
-      keys: optional(PrintBackend),
-      options,
-      display: printBackendLabel,
-      dialogId: "PrintSettings.SelectDialog",
-    });
+    // Whoever prints on a fiscal printer that is gone must be able to change that, be it to the only way left.
+    const isChoice = printBackend.dynamic.map(
+      (chosen) => options.length > 1 || options.every(({ tag }) => tag !== chosen?.tag),
+    );
+    whenDyn(isChoice, () =>
+      settingsChoiceItem({
+        id: "Print.changeBackend",
+        title: translateText("views.settings.printDriver.label"),
+        value: printBackend,
+        keys: optional(PrintBackend),
+        options,
+        display: printBackendLabel,
+        dialogId: "PrintSettings.SelectDialog",
+      }),
+    );
   });
 }
 

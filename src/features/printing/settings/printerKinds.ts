@@ -37,4 +37,4 @@ export const canOperate = (
   info: Pick<PrinterInfo, "tag">,
 ): boolean => supportedPrinters.includes(printerTypeOf(info));
 
-export const bluetoothDeviceName = ({ name, address }: BluetoothDeviceInfo): string => name ?? address;
+export const bluetoothDeviceName = ({ name, address }: BluetoothDeviceInfo): string => name || address;

@@ -9,7 +9,7 @@ import { RestaurantId } from "../../../model/ids.ts";
 import type { PrintBackend } from "../../../model/printing/hostPrinters.ts";
 import type { PrinterForAccount } from "../../../model/printing/printer.ts";
 import { testPrinter } from "../../../model/printing/testPrinter.fixture.ts";
-import { build, dialogOpened, find, pressId, texts } from "../../../ui/testPage.fixture.ts";
+import { build, dialogOpened, find, pressId, texts, withText } from "../../../ui/testPage.fixture.ts";
 import { loadLegacyPrintSettings } from "../service/legacyPrintSettings.ts";
 import { legacyPrintingSection } from "./legacyPrintingSection.ts";
 import { managedPrintersSection } from "./managedPrintersSection.ts";
@@ -38,7 +38,7 @@ function openLegacy(backends: readonly PrintBackend["tag"][], bluetooth: Partial
   return { connection, navigateToHelp, settings, storage };
 }
 
-test("the device's own printing shows what its way to print has", () => {
+test("the device's own printing shows what its way to print has", async () => {
   const { connection, navigateToHelp, settings, storage } = openLegacy(["WebPrint"]);
   find(".printing-banner button").click();
   expect(navigateToHelp).not.toHaveBeenCalled();
@@ -57,6 +57,11 @@ test("the device's own printing shows what its way to print has", () => {
     "Number of invoice copies",
   ]);
   connection.write({ tag: "Dummy" });
+  pressId("Settings.Print.changeBackend"); // the fiscal printer is gone
+  const dialog = await dialogOpened();
+  dialog.querySelector<HTMLElement>("input")!.click();
+  withText("[role=dialog] button", "Confirm").click();
+  expect(settings.printBackend.read()).toEqual({ tag: "WebPrint" });
   expect(rows()[0]).toBe("Automatic printout");
 });
 
