@@ -29,7 +29,7 @@ import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { dataFieldId, testIdAttr } from "../../ui/attributes.ts";
 import { makeSimpleDialog } from "../../ui/dialog.ts";
 import { loadingIndicator, mainContent, section, pageColumn } from "../../ui/elements.ts";
-import { emptyState } from "../../ui/emptyState.ts";
+import { loadingFailed } from "../../ui/emptyState.ts";
 import { formDialog } from "../../ui/formDialog.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
@@ -127,11 +127,6 @@ function invoiceEditor(env: EditInvoiceEnv, order: Dynamic<OrderInfo | undefined
   );
   invoiceFooter(env, state, isVatIdShown);
 }
-
-const loadingFailed = (again: () => void): void =>
-  emptyState({ text: translateText("generic.tryAgain"), action: again }, () =>
-    text(translateText("generic.loadingFailed")),
-  );
 
 /** Issues the invoice of an order, or corrects it. */
 export function editInvoicePage(env: EditInvoiceEnv): PageLayout {

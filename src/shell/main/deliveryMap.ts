@@ -2,16 +2,14 @@ import { onCleanup } from "../../core/environment.ts";
 import { equal } from "../../core/schema.ts";
 import { launch, reportUncaught } from "../../core/task.ts";
 import type { MapHighlight } from "../../features/delivery/map/mapHighlight.ts";
-import { text } from "../../fennic/dom/builder.ts";
 import { whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { dynClassUnless, withClass } from "../../fennic/dom/props.ts";
 import { newSlot } from "../../fennic/dom/slot.ts";
 import { combine, dynChanges, foldDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
-import { translateText } from "../../i18n/texts.ts";
 import { hasPermission } from "../../model/staff/permissions.ts";
 import { layoutRootContent } from "../../ui/elements.ts";
-import { emptyState } from "../../ui/emptyState.ts";
+import { loadingFailed } from "../../ui/emptyState.ts";
 import { windowAtLeast } from "../../ui/windowSize.ts";
 import { Route } from "../routes/route.ts";
 import type { RouteName, RouteOf } from "../routes/route.ts";
@@ -71,8 +69,7 @@ function loadedMap(main: Main): void {
       const stop = launch(loadMap, (loaded) => {
         if (!loaded.ok) {
           reportUncaught(loaded.error);
-          const again = { text: translateText("generic.tryAgain"), action: start };
-          return place.replace(() => emptyState(again, () => text(translateText("generic.loadingFailed"))));
+          return place.replace(() => loadingFailed(start));
         }
         const [{ deliveryMap }, layer] = loaded.value;
         place.replace(() =>

@@ -1,15 +1,13 @@
 import { onCleanup } from "../../core/environment.ts";
 import { launch, reportUncaught } from "../../core/task.ts";
 import { delay, withTimeout } from "../../core/timer.ts";
-import { text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
 import { dynClassWhen } from "../../fennic/dom/props.ts";
 import { newSlot } from "../../fennic/dom/slot.ts";
 import { combine, constDyn, forEachDyn, holdUniqDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
-import { translateText } from "../../i18n/texts.ts";
 import { contentWrapper, layoutRootContent, loadingIndicator, mainContent } from "../../ui/elements.ts";
-import { emptyState } from "../../ui/emptyState.ts";
+import { loadingFailed } from "../../ui/emptyState.ts";
 import { defaultToolbar, pageWithoutToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { appToolbar } from "../../ui/toolbar.ts";
@@ -40,14 +38,11 @@ const loadingPage = ({ globalInfo }: Main, title = constDyn("")): PageLayout =>
     toolbar: { ...defaultToolbar(globalInfo), title },
     body: () => mainContent(() => loadingIndicator("")),
   });
-const failedPage = ({ globalInfo }: Main): PageLayout => {
-  const again = { text: translateText("generic.tryAgain"), action: () => window.location.reload() };
-  const message = (): void => text(translateText("generic.loadingFailed"));
-  return pageWithToolbar({
+const failedPage = ({ globalInfo }: Main): PageLayout =>
+  pageWithToolbar({
     toolbar: defaultToolbar(globalInfo),
-    body: () => mainContent(() => emptyState(again, message)),
+    body: () => mainContent(() => loadingFailed(() => window.location.reload())),
   });
-};
 
 /** The place of the current screen. Each new route, though it may differ only in a date, starts a screen of its own. */
 export function mainLayout(main: Main): void {

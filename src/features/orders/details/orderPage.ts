@@ -1,7 +1,6 @@
 import "./orderPage.css";
 import { onCleanup } from "../../../core/environment.ts";
 import { utcToLocalDateTime } from "../../../core/localDateTime.ts";
-import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetResult, dynWidgetWith, refreshDynOn, whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn, forEachDyn, uniqDyn } from "../../../fennic/dynamic.ts";
@@ -13,7 +12,7 @@ import { isConfirmed, staffRestaurantOfOrder } from "../../../model/orders/order
 import { recordOrderStages } from "../../../stores/orderStages.ts";
 import { actionFooter, actionToolbar, hasFooterAction } from "../../../ui/actionMenu.ts";
 import { loadingIndicator, mainContent, plainDiv } from "../../../ui/elements.ts";
-import { emptyState } from "../../../ui/emptyState.ts";
+import { loadingFailed } from "../../../ui/emptyState.ts";
 import { fixedFooter } from "../../../ui/fixedFooter.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
@@ -72,9 +71,8 @@ export function incomingOrderDetailsPage(env: OrderPageEnv, ids: OrderCompoundId
   );
   const waiting = (): void =>
     dynWidgetWith(uniqDyn(hasFailed), (failed) => {
-      if (!failed) return loadingIndicator("");
-      const again = { text: translateText("generic.tryAgain"), action: reload };
-      emptyState(again, () => text(translateText("generic.loadingFailed")));
+      if (failed) loadingFailed(reload);
+      else loadingIndicator("");
     });
   return pageWithToolbar({
     toolbar: {

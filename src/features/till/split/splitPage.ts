@@ -22,7 +22,7 @@ import { withFieldId } from "../../../ui/action.ts";
 import { disabledWhen } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton, mdcTextButton } from "../../../ui/buttons.ts";
 import { container, loadingIndicator, mainContent, plainDiv } from "../../../ui/elements.ts";
-import { emptyState } from "../../../ui/emptyState.ts";
+import { loadingFailed } from "../../../ui/emptyState.ts";
 import { alwaysTrue, fixedFooter } from "../../../ui/fixedFooter.ts";
 import { iconAdd, iconCheck } from "../../../ui/icons.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
@@ -159,9 +159,8 @@ export function splitOrderPage(env: SplitOrderPageEnv): PageLayout {
   };
   const waiting = (): void =>
     dynWidgetWith(hasFailed, (failed) => {
-      if (!failed) return loadingIndicator("");
-      const again = { text: translateText("generic.tryAgain"), action: reload };
-      emptyState(again, () => text(translateText("generic.loadingFailed")));
+      if (failed) loadingFailed(reload);
+      else loadingIndicator("");
     });
   const isLoaded = combine(context, kept.dynamic, (menu, held) => menu !== undefined && held !== undefined);
   return pageWithToolbar({
