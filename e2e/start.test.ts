@@ -22,6 +22,25 @@ test("the program's own icons come with its sheet; one from outside brings the w
     expect(await fontsFor("\ue001")).toBe(1);
   }));
 
+test("on a bad network the program starts all the same, whole and in its user's language", () =>
+  withTerminals(async ({ openAs }) => {
+    const failures = { "programEntry-*.js": 2, "programEntry-*.css": 4, "pl-*.js": 2 };
+    const page = await openAs("waiter", {
+      at: "Help",
+      locale: "pl-PL",
+      async prepare(one) {
+        for (const [file, count] of Object.entries(failures)) {
+          let tries = 0;
+          await one.route(`**/${file}`, (route) => (++tries > count ? route.continue() : route.abort()));
+        }
+      },
+    });
+    await page.getByText("Zgłoś błąd").waitFor();
+    const emptySheets = (): Promise<number> =>
+      page.evaluate(() => [...document.styleSheets].filter(({ cssRules }) => cssRules.length === 0).length);
+    await expect.poll(emptySheets).toBe(0);
+  }));
+
 test("a crash before the first screen is reported once, though its library comes later, and not at the first try", async () => {
   const { world, page, close } = await openTerminal("/simulator");
   const told = () => world.messages.map(({ text }) => text).filter((text) => text.includes("too early"));

@@ -4,13 +4,16 @@ import "./device/consoleLog.ts";
 import "./device/pageConfig.ts";
 import "./device/pageSnippets.ts";
 import { startTask } from "./core/task.ts";
+import { hostTimer, keepTrying } from "./core/timer.ts";
 import { currentLocaleCode } from "./i18n/locale.ts";
 import { loadTexts } from "./i18n/texts.ts";
+import "./shell/sheets.ts";
 import "./ui/styles.css";
 import "./shell/shell.css";
 
 void loadTexts(currentLocaleCode()); // on their way while the program is: it waits for both
-startTask(async () => {
-  const { programEntry } = await import("./shell/programEntry.ts");
+startTask(async (signal) => {
+  // Else the page stays empty.
+  const { programEntry } = await keepTrying(hostTimer, () => import("./shell/programEntry.ts"), signal);
   programEntry();
 });

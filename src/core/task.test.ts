@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { handClock } from "./handClock.fixture.ts";
 import { abortable, launch, runLoggingFailure, startTask } from "./task.ts";
 import type { Task } from "./task.ts";
-import { delay, withTimeout } from "./timer.ts";
+import { delay, keepTrying, withTimeout } from "./timer.ts";
 import { replaceReport } from "./uncaught.ts";
 
 const never = (): Promise<never> => new Promise(() => {});
@@ -76,4 +76,22 @@ test("a failure that nobody awaits is reported", async () => {
   await runLoggingFailure(failing, new AbortController().signal);
   expect(logged).toHaveBeenCalledWith(new Error("Broken"));
   await expect(runLoggingFailure(failing, AbortSignal.abort())).rejects.toThrow("Broken");
+});
+
+test("a task that is tried until it succeeds has ever more time in between, and ends with its signal", async () => {
+  const log = vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const { timer, pass, pending } = handClock();
+  const [task, control] = [vi.fn<Task<string>>(failing), new AbortController()];
+  const result = keepTrying(timer, task, control.signal);
+  await pass(1499);
+  expect(task).toHaveBeenCalledTimes(2);
+  task.mockReturnValueOnce("here");
+  await pass(1);
+  expect(await result).toBe("here");
+  const never = keepTrying(timer, task, control.signal);
+  await pass(0);
+  control.abort(new Error("Gone"));
+  await expect(never).rejects.toThrow("Gone");
+  expect(pending()).toBe(0);
+  log.mockRestore();
 });

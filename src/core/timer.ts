@@ -49,3 +49,16 @@ export function withTimeout<T>(timer: Timer, ms: number, task: Task<T>, signal: 
     });
   });
 }
+
+/** What the task gives; while it fails, it runs again. For parts of the program that a bad network keeps from coming. */
+export async function keepTrying<T>(timer: Timer, task: Task<T>, signal: AbortSignal): Promise<T> {
+  for (let wait = 500; ; wait = Math.min(2 * wait, 60_000)) {
+    try {
+      return await task(signal);
+    } catch (error) {
+      signal.throwIfAborted();
+      console.error(error);
+    }
+    await delay(timer, wait, signal);
+  }
+}

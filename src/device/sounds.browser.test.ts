@@ -55,6 +55,17 @@ test("In a browser the first sound plays on until it is stopped by its name, by 
   expect(paused).toHaveBeenCalledTimes(3);
 });
 
+test.each([
+  ["can't be fetched is tried again", "NotSupportedError", 2],
+  ["the browser refuses waits for a touch", "NotAllowedError", 1],
+])("A sound that %s", async (_, reason, times) => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const play = vi.spyOn(HTMLMediaElement.prototype, "play").mockRejectedValueOnce(new DOMException("No", reason));
+  playIncomingOrderBell(newSoundPlayer());
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(play).toHaveBeenCalledTimes(times);
+});
+
 test("A button that starts a sound is heard", () => {
   const player = newSoundPlayer();
   const button = document.createElement("button");

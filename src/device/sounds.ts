@@ -131,12 +131,20 @@ function browserPlayer({ vibrate, stopVibrate }: Vibrator): SoundPlayer {
         console.log(`${tag} Web audio playback has ended for sound ${soundName}`);
         forget(audio);
       });
-      audio.play().catch((error: unknown) => {
-        // A stop while the sound is loading is no error.
-        if (current === mine) {
+      const play = (): void => {
+        audio.play().catch((error: unknown) => {
+          if (current !== mine) return; // a stop while the sound is loading is no error
           console.error(`${tag} Web audio playback has ended with error for sound ${soundName}`, error);
-        }
-      });
+          // A refused one waits for the touch that allows it. One that couldn't be fetched would silence all others.
+          if (error instanceof DOMException && error.name === "NotAllowedError") return;
+          setTimeout(() => {
+            if (current !== mine) return;
+            audio.load();
+            play();
+          }, 2000);
+        });
+      };
+      play();
       vibrate(vibration);
     },
     stop(name) {

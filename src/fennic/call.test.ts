@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { runCleanupScope } from "../core/environment.ts";
 import type { Result } from "../core/result.ts";
 import { replaceReport } from "../core/uncaught.ts";
@@ -84,4 +84,21 @@ test("the live data count more than a lost answer: what follows comes once, now 
   live.write("late");
   live.write("later");
   expect(heard).toEqual(["follow late"]);
+});
+
+test("an answer that doesn't come isn't waited for once the live data show the success", async () => {
+  vi.useFakeTimers();
+  const { call, answer, live, heard } = open(true);
+  call.run("a");
+  live.write("live");
+  vi.advanceTimersByTime(9_999);
+  expect([call.isRunning.read(), heard]).toEqual([true, ["start a"]]);
+  vi.advanceTimersByTime(1);
+  expect([call.isRunning.read(), heard]).toEqual([false, ["start a", "follow live", "done live"]]);
+  live.write(undefined);
+  call.run("b");
+  vi.useRealTimers();
+  expect(await answer(lost)).toEqual(["start a", "follow live", "done live", "start b"]); // it was that of the first
+  expect(call.isRunning.read()).toBe(true);
+  expect(await answer(ok)).toEqual(["follow paid", "done paid"]);
 });

@@ -1,6 +1,7 @@
 import { onCleanup } from "../core/environment.ts";
 import type { Result } from "../core/result.ts";
 import { startKillable } from "../core/task.ts";
+import { hostTimer } from "../core/timer.ts";
 import { onceJustDyn } from "./dynamic.ts";
 import type { Dynamic } from "./dynamic.ts";
 import { newRef } from "./ref.ts";
@@ -21,12 +22,15 @@ interface CallEnding<A, T, E> {
   readonly done?: (value: T) => void;
   /**
    * The value of the success as the live data show it, once they do. They count more than an answer: that may get lost, or
-   * say that the call was made before, because a browser has repeated it.
+   * say that the call was made before, because a browser has repeated it, or not come for minutes.
    */
   readonly effect?: (argument: A) => Dynamic<(T & {}) | undefined>;
   /** What must follow from the success, whether or not the page is there. */
   readonly follow?: (value: T) => void;
 }
+
+/** Milliseconds that an answer may take before the live data speak for it: a connection can hang without breaking. */
+const patience = 10_000;
 
 /**
  * Made with the page whose button runs it. What has begun goes on when the page has gone. An expected failure is the result's
@@ -61,14 +65,23 @@ export function newCall<A, T, E>(
       if (running.read()) return;
       stopWaiting(); // this run looks for the same
       running.write(true);
-      const end = (): void => running.write(false);
+      let isOver = false;
+      const end = (finish = (): void => {}): void => {
+        if (isOver) return;
+        isOver = true;
+        hostTimer.cancelTimeout(late);
+        stopWaiting();
+        running.write(false);
+        finish();
+      };
+      const late = hostTimer.setTimeout(patience, () => {
+        if (effect && (follow || !isLeft)) {
+          stopWaiting = onceJustDyn((value) => end(() => succeed(value)), effect(argument));
+        }
+      });
       startKillable(
         (signal) => task(argument, signal),
-        (result) => {
-          end();
-          if (result.ok) succeed(result.value);
-          else fail(result.error, effect?.(argument));
-        },
+        (result) => end(() => (result.ok ? succeed(result.value) : fail(result.error, effect?.(argument)))),
         end,
       );
     },

@@ -36,12 +36,15 @@ const loaders = new Map<string, () => Promise<Table>>(Object.entries(furtherTabl
 const loaded = new Map<string, ReadonlyMap<string, string>>();
 const textIn = (code: string, key: string): string => (loaded.get(code) ?? english).get(key) ?? key;
 
-/** Fetches a language's texts, if they aren't here. Without them its texts are English, and the next call tries again. */
-export async function loadTexts(code: string): Promise<void> {
+/** Fetches a language's texts, if they aren't here. Without them its texts are English. */
+export async function fetchTexts(code: string): Promise<void> {
   const load = loaders.get(code);
-  if (!load || loaded.has(code)) return;
+  if (load && !loaded.has(code)) loaded.set(code, new Map([...english, ...textsOf(await load())]));
+}
+/** The same, but a failure is only logged: the next call tries again. */
+export async function loadTexts(code: string): Promise<void> {
   try {
-    loaded.set(code, new Map([...english, ...textsOf(await load())]));
+    await fetchTexts(code);
   } catch (error) {
     console.error(`No texts for ${code}`, error);
   }

@@ -6,14 +6,14 @@ import { debugLog } from "../core/log.ts";
 import { localStorageBackend } from "../core/storage.ts";
 import { startTask } from "../core/task.ts";
 import type { TrackEvent } from "../core/timeTrace.ts";
-import { hostTimer, withTimeout } from "../core/timer.ts";
+import { hostTimer, keepTrying, withTimeout } from "../core/timer.ts";
 import { nowUTCTime } from "../core/utcTime.ts";
 import type { AppConfig } from "../device/appConfig.ts";
 import { trackNamedEvent } from "../device/eventLog.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
 import { currentLocale, currentLocaleCode, localeCode, setGlobalLocale } from "../i18n/locale.ts";
-import { loadTexts } from "../i18n/texts.ts";
+import { fetchTexts } from "../i18n/texts.ts";
 import { runPageUntilResult } from "../ui/pageFlow.ts";
 import { mainMode } from "./main/mainMode.ts";
 import { openEventLog } from "./openEventLog.ts";
@@ -68,7 +68,8 @@ export function appStart(sessionId: string, device: MobileDevice, config: AppCon
   startTask(async (signal) => {
     for (;;) {
       // A page in English is better than none: after five seconds the texts may come when they can.
-      await withTimeout(hostTimer, 5000, () => loadTexts(currentLocaleCode()), signal);
+      const texts = keepTrying(hostTimer, () => fetchTexts(currentLocaleCode()), signal);
+      await withTimeout(hostTimer, 5000, () => texts, signal);
       const session = await startupFlow(env, pages, signal);
       const mainModeEnv = {
         ...session,

@@ -81,6 +81,17 @@ test("without any answer there is no connection; a retry asks for everything aga
   end();
 });
 
+test("sources that don't answer at all are no connection either", async () => {
+  const { store, end, clock, primaryBackend, backendFallback } = start();
+  await clock.pass(0);
+  for (const source of [primaryBackend, backendFallback]) source.mockReturnValue(new Promise(() => {}));
+  await clock.pass(99_999);
+  expect(store.noInternet.read()).toBe(false);
+  await clock.pass(1);
+  expect(store.noInternet.read()).toBe(true);
+  end();
+});
+
 test.each([
   ["https://status.example.com/", 1],
   ["javascript:alert(1)", 0],

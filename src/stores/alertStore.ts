@@ -2,6 +2,7 @@ import { either } from "../core/containers.ts";
 import type { Result } from "../core/result.ts";
 import { array, bool, equal, optional, record, sum, string } from "../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../core/schema.ts";
+import { withTimeout } from "../core/timer.ts";
 import type { Timer } from "../core/timer.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
 import { openUrl } from "../device/openUrl.ts";
@@ -60,6 +61,9 @@ function iconOf(codePoint: string | undefined): string {
   return String.fromCodePoint(code <= 0x10ffff ? code : warning);
 }
 
+/** Milliseconds that a source may take: a connection can hang for minutes, and staff must learn that there is none. */
+const patience = 20_000;
+
 /** Follows the operators' notices until the scope ends. */
 export function newAlertStore(options: AlertStoreOptions): AlertStore {
   const { timer, device, logAnalytics, retryConnectBackend, primaryBackend, backendFallback } = options;
@@ -101,10 +105,12 @@ export function newAlertStore(options: AlertStoreOptions): AlertStore {
   }
 
   const start = scopedTasks();
+  const ask = async (source: AlertSource, signal: AbortSignal): Promise<FetchedAlerts> =>
+    (await withTimeout(timer, patience, source, signal)) ?? { ok: false, error: "Timeout" };
   const triggerSync = (): void =>
     start(async (signal) => {
-      const fetched = await primaryBackend(signal);
-      take(fetched.ok ? fetched : await backendFallback(signal));
+      const fetched = await ask(primaryBackend, signal);
+      take(fetched.ok ? fetched : await ask(backendFallback, signal));
     });
   subscribeEvent(triggerSync, tickEvery(timer, 60_000));
   triggerSync();

@@ -53,7 +53,18 @@ test("calls are asked for at once, at intervals and on demand, for all restauran
   end();
   await store.syncNow(new AbortController().signal);
   await clock.pass(60_000);
-  expect([poll.mock.calls.length, poll.mock.lastCall![1].aborted, clock.pending()]).toEqual([3, true, 0]);
+  expect([poll.mock.calls.length, clock.pending()]).toEqual([3, 0]);
+});
+
+test("a poll without an answer is given up when the next one starts, or the scope ends", async () => {
+  const { end, clock, poll } = startCalls(true);
+  await clock.pass(0);
+  poll.mockReturnValue(new Promise(() => {}));
+  await clock.pass(75_000);
+  const areGivenUp = () => poll.mock.calls.map(([, signal]) => signal.aborted);
+  expect(areGivenUp()).toEqual([false, true, true, true, true, false]);
+  end();
+  expect(areGivenUp().at(-1)).toBe(true);
 });
 
 test("others get no calls", async () => {

@@ -22,8 +22,10 @@ import {
   makeSimpleDialog,
 } from "./dialog.ts";
 import type { DialogStatus } from "./dialog.ts";
+import { watchPage } from "./dialogStack.ts";
+import { contentWrapper } from "./elements.ts";
 import { confirmDialog, messageBox, simpleMessage } from "./messageBox.ts";
-import { build, dialogOpened as opened, find, wait } from "./testPage.fixture.ts";
+import { build, dialogOpened as opened, find, texts, wait } from "./testPage.fixture.ts";
 
 const dialogs = (): string[] => [...document.querySelectorAll("[role=dialog]")].map((dialog) => dialog.textContent);
 const gone = () => vi.waitFor(() => expect(dialogs()).toEqual([]));
@@ -89,6 +91,24 @@ test("a double tap opens one dialog, and its second half neither confirms nor cl
   expect(dialogs()).toEqual([]);
   expect(used).toHaveBeenCalledTimes(1);
   pageIsFree();
+});
+
+test("the second half of a double tap presses nothing in the page that the first half has opened", async () => {
+  const pressed: string[] = [];
+  build(() =>
+    contentWrapper(() => {
+      watchPage();
+      const place = newSlot();
+      const show = (name: string, press: () => void): void =>
+        place.replace(() => el("main", [], () => el("button", [onDomClickRun(press)], () => text(name))));
+      show("list", () => show("order", () => void pressed.push("finish")));
+    }),
+  );
+  await userEvent.dblClick(find("button"));
+  expect([texts("button"), pressed]).toEqual([["order"], []]);
+  await wait(600);
+  await userEvent.click(find("button"));
+  expect(pressed).toEqual(["finish"]);
 });
 
 test("a new value replaces an open dialog, also one that is just closing", async () => {

@@ -94,7 +94,7 @@ function keepFocus({ target }: FocusEvent): void {
 
 interface Tap {
   readonly dialog: Layer | undefined;
-  /** What held it, which it may have replaced by something else. */
+  /** What was there, which it may have replaced by something else. */
   readonly page: Element | undefined;
   readonly time: number;
   readonly x: number;
@@ -131,7 +131,7 @@ function keepTapsTogether(event: MouseEvent): void {
   } else
     firstTap = {
       dialog,
-      page: (event.target as Element).closest(".tilesmenu > *, .content-wrapper") ?? undefined,
+      page: (event.target as Element).closest(".tilesmenu > *") ?? document.querySelector("main") ?? undefined,
       time,
       x,
       y,

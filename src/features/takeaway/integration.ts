@@ -1,8 +1,7 @@
 import { runCleanupScope } from "../../core/environment.ts";
 import { equal } from "../../core/schema.ts";
 import { abortable, runLoggingFailure } from "../../core/task.ts";
-import { delay } from "../../core/timer.ts";
-import type { Timer } from "../../core/timer.ts";
+import { keepTrying } from "../../core/timer.ts";
 import { combine, constDyn, dynChanges, forEachDyn, holdUniqDynBy } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../fennic/event.ts";
@@ -33,19 +32,6 @@ export function parseTConnectRestaurants(text: string | null | undefined): reado
   });
 }
 
-/** The relay's part of the program. Only some restaurants need it, and then for as long as it takes. */
-async function loadRelay(timer: Timer, signal: AbortSignal) {
-  for (;;) {
-    try {
-      return await abortable(import("./relay/supervisor.ts"), signal);
-    } catch (error) {
-      signal.throwIfAborted();
-      console.error(error);
-    }
-    await delay(timer, 5000, signal);
-  }
-}
-
 const noRelay: Omit<ConnectionStatus, "forceReconnect"> = {
   current: constDyn(undefined),
   failure: constDyn(undefined),
@@ -67,7 +53,8 @@ function startRelay(
     if (!wanted || !bridge || hasStarted) return;
     hasStarted = true;
     start(async (signal) => {
-      const { superviseTakeawayConnections } = await loadRelay(timer, signal);
+      const load = () => abortable(import("./relay/supervisor.ts"), signal); // only some restaurants need it
+      const { superviseTakeawayConnections } = await keepTrying(timer, load, signal);
       const input = { bridge, timer, settings, tconnectIds, authData, forceReconnect };
       const [running, end] = runCleanupScope(() => superviseTakeawayConnections(input));
       signal.addEventListener("abort", end);

@@ -29,7 +29,7 @@ async function confirmIncomingOrder(
   choice: ConfirmationChoice,
   signal: AbortSignal,
 ): Promise<Result<OrderInfo, ConfirmationError>> {
-  const { backend, order, orderStore, owedPrintouts, reload, staffInfo, trackEvent } = page;
+  const { backend, order, orderStore, owedPrintouts, reload, staffInfo, timer, trackEvent } = page;
   const { id: orderId, restaurantId } = order.read();
   const owedId = `${orderId}`;
   const sent = confirmationOf(choice, { confirmedAt: momentOf(page), staffInfo });
@@ -37,7 +37,9 @@ async function confirmIncomingOrder(
   owedPrintouts.tickets.note(owedId, allSent);
 
   const request = { restaurantId, orderId, confirmationStatus: sent.status, message: sent.message };
-  const error = confirmationFailure(await backend.confirmOrder(request, signal));
+  // On a connection that hangs, staff could neither accept the order nor learn that they haven't.
+  const answer = await withTimeout(timer, 30_000, (own) => backend.confirmOrder(request, own), signal);
+  const error = confirmationFailure(answer ?? { ok: false, error: "Timeout" });
   const isDone =
     !error ||
     (error.tag === "AlreadyHandled" &&

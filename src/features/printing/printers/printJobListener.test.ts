@@ -24,7 +24,10 @@ const jobOf = (id: number, text: string): ScheduledPrintJob => ({
   state: "Pending",
 });
 
-/** Listeners over a queue for each printer; everything they do is written down. A "stuck" job can't be deleted. */
+/**
+ * Listeners over a queue for each printer; everything they do is written down. A "stuck" job can't be deleted, and "no answer"
+ * in front of a queue is what the first look into it gets.
+ */
 function listeners(queues: { readonly [printer: number]: string[] }, userStorage = memoryStorage()) {
   const log: string[] = [];
   const clock = handClock();
@@ -33,6 +36,10 @@ function listeners(queues: { readonly [printer: number]: string[] }, userStorage
   const all = Object.values(queues).flat();
   const getPrintJobs: Backend["getPrintJobs"] = async ({ printerId }) => {
     log.push(`poll ${printerId}`);
+    if (queues[printerId]?.[0] === "no answer") {
+      queues[printerId].shift();
+      return new Promise(() => {});
+    }
     return { ok: true, value: (queues[printerId] ?? []).map((title) => jobOf(all.indexOf(title), title)) };
   };
   const deletePrintJobs: Backend["deletePrintJobs"] = async ({ jobs: [job] }) => {
@@ -85,6 +92,13 @@ test("a failed job keeps its place in the queue and holds up no other", async ()
   );
   end();
   expect(await after(60_000)).toBe("");
+});
+
+test("a queue whose answer doesn't come is looked into again", async () => {
+  const { after, end } = listeners({ 1: ["no answer", "first"] });
+  expect(await after(44_999)).toBe("poll 1");
+  expect(await after(1)).toBe("poll 1, wake up, 2: Printing: Kitchen, print first, clear 2");
+  end();
 });
 
 test("each printer of this terminal has one listener, and none once another terminal has taken it over", async () => {

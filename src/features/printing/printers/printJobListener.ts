@@ -2,10 +2,13 @@ import type { Backend } from "../../../backend/backend.ts";
 import { onCleanup } from "../../../core/environment.ts";
 import { errorText } from "../../../core/errorText.ts";
 import { debugLog } from "../../../core/log.ts";
+import type { Result } from "../../../core/result.ts";
 import { equal } from "../../../core/schema.ts";
 import { startSchedule } from "../../../core/schedule.ts";
 import type { TimerSchedule } from "../../../core/schedule.ts";
 import type { Storage } from "../../../core/storage.ts";
+import type { Task } from "../../../core/task.ts";
+import { withTimeout } from "../../../core/timer.ts";
 import type { Timer } from "../../../core/timer.ts";
 import type { AccountId } from "../../../core/uuid.ts";
 import type { MobileDevice } from "../../../device/mobileDevice.ts";
@@ -35,6 +38,9 @@ interface RemotePrintEnv {
   /** Knows after a restart what has been printed. */
   readonly userStorage: Storage;
 }
+
+/** Milliseconds that an answer may take: one that hangs would hold up the whole queue. */
+const patience = 30_000;
 
 /** Also those of a session that has ended meanwhile: its last job goes on. */
 const jobsBeingPrinted = new Set<number>();
@@ -66,9 +72,12 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
     return isPrinted ? "printed" : "new";
   }
 
+  const inTime = async <T>(call: Task<Result<T, string>>, signal: AbortSignal): Promise<Result<T, string>> =>
+    (await withTimeout(timer, patience, call, signal)) ?? { ok: false, error: "Timeout" };
+
   async function deleteJob(id: number, logJob: typeof log, signal: AbortSignal): Promise<void> {
     logJob(`print job completed, deleting print job: ${id}`);
-    const answer = await backend.deletePrintJobs({ accountId, jobs: [id] }, signal);
+    const answer = await inTime((own) => backend.deletePrintJobs({ accountId, jobs: [id] }, own), signal);
     if (!answer.ok) return logJob(`failed to delete print job: ${id} with error ${answer.error}`);
     logJob(`deleted print job: ${id}`);
   }
@@ -99,7 +108,7 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
 
   async function poll(printer: Printer, logJob: typeof log, signal: AbortSignal): Promise<void> {
     logJob("getting print jobs");
-    const answer = await backend.getPrintJobs({ accountId, printerId: printer.id }, signal);
+    const answer = await inTime((own) => backend.getPrintJobs({ accountId, printerId: printer.id }, own), signal);
     if (!answer.ok) return logJob(`failed to get print jobs with error: ${answer.error}`);
     const jobs = answer.value;
     const ids = jobs.map(({ id }) => id);
