@@ -157,10 +157,31 @@ test("pings keep the connection, a missing answer closes it", async () => {
   expect(socket.tags()).toEqual(["Ping"]);
   await clock.pass(9_999);
   expect(socket.readyState).toBe(1);
+  socket.close = () => void (socket.readyState = 2); // a browser waits for the other end, which has gone
   await clock.pass(1);
   await clock.pass(5_000);
-  expect(socket.readyState).toBe(3);
+  expect([socket.readyState, sockets.length]).toEqual([2, 2]);
+  socket.drop();
+  await clock.pass(10_000);
   expect(sockets).toHaveLength(2);
+});
+
+test("whoever wakes up and wants data finds out soon that the connection has died", async () => {
+  const { client, sockets, clock } = start();
+  const orders = subscribe(client);
+  const [socket] = sockets as [ScriptedSocket];
+  socket.authenticate();
+  socket.receive({ tag: "KeepaliveInterval", pingIntervalSeconds: 300, pongTimeoutSeconds: 10 });
+  socket.take();
+  void orders.syncNow(10_000, signal);
+  await clock.pass(5_000);
+  void orders.syncNow(10_000, signal); // doesn't put it off
+  await clock.pass(0);
+  expect(socket.tags()).toEqual(["Sync", "Ping", "Sync"]);
+  await clock.pass(5_000);
+  await clock.pass(5_000);
+  expect(sockets).toHaveLength(2);
+  client.terminate();
 });
 
 test("after an error of the server the connection closes later", async () => {

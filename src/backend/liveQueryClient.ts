@@ -149,7 +149,7 @@ function runLiveQuerySubscription(options: SubscriptionOptions): RunningSubscrip
   async function sync(signal: AbortSignal): Promise<void> {
     log("syncNow started");
     if (!connection) return log("SyncNow can't run, no connection available for the subscription");
-    const { listen, send } = connection;
+    const { check, listen, send } = connection;
     const syncId = generateUUID();
     const task = `LQ sync ${JSON.stringify(syncId)}`;
     let stop = (): void => {};
@@ -166,6 +166,7 @@ function runLiveQuerySubscription(options: SubscriptionOptions): RunningSubscrip
     try {
       taskStarted(task);
       send({ tag: "Sync", id, syncId });
+      check();
       await abortable(confirmed, signal);
     } finally {
       stop();

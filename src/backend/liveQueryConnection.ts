@@ -1,6 +1,6 @@
 import { decodeJsonText } from "../core/jsonText.ts";
 import { startKillable } from "../core/task.ts";
-import { delay } from "../core/timer.ts";
+import { delay, withTimeout } from "../core/timer.ts";
 import type { Timer } from "../core/timer.ts";
 import type { Headers } from "./http.ts";
 import { LiveQueryClientMessage, LiveQueryServerMessage, writeFrame } from "./liveQueryProtocol.ts";
@@ -28,6 +28,8 @@ export interface LiveQueryConnection {
   readonly send: (message: LiveQueryClientMessage) => void;
   /** Hands on every message that reads, until the returned function is called. */
   readonly listen: (listener: (message: LiveQueryServerMessage) => void) => () => void;
+  /** Pings at once: after a sleep the socket may be dead, and whoever wants data shouldn't wait for the next ping. */
+  readonly check: () => void;
   readonly end: () => void;
 }
 
@@ -69,6 +71,7 @@ export function connectLiveQuery(
   let ended = false;
   let pongs = 0;
   let stopPings = (): void => {};
+  let pingNow = (): void => {};
   let stopBackoff: (() => void) | undefined;
 
   function close(): void {
@@ -81,6 +84,14 @@ export function connectLiveQuery(
     stopBackoff?.();
     listeners.clear();
   }
+  /** Whoever reconnects doesn't wait for the browser, which can take minutes to close a dead connection. */
+  function lose(): void {
+    if (ended) return;
+    liveQueryLog("web socket on close, reconnecting");
+    release();
+    close();
+    onClosed();
+  }
   function send(message: LiveQueryClientMessage): void {
     const frame = writeFrame(LiveQueryClientMessage, message);
     liveQueryLog(`web socket sending: ${loggedMessage(message, frame)}`);
@@ -89,18 +100,19 @@ export function connectLiveQuery(
 
   async function keepPinging(interval: number, timeout: number, signal: AbortSignal): Promise<void> {
     let before: number;
+    const asked = (): Promise<void> => new Promise((resolve) => (pingNow = resolve));
     do {
-      if (interval > timeout) await delay(host.timer, (interval - timeout) * 1000, signal);
+      if (interval > timeout) await withTimeout(host.timer, (interval - timeout) * 1000, asked, signal);
       before = pongs;
       send({ tag: "Ping", payload: "ping!" });
       await delay(host.timer, timeout * 1000, signal);
     } while (pongs > before);
-    close();
+    lose();
   }
   const closeAfter = (ms: number): (() => void) =>
     startKillable(async (signal) => {
       await delay(host.timer, ms, signal);
-      close();
+      lose();
     });
   const stopWaiting = closeAfter(authenticationLimit);
 
@@ -150,17 +162,13 @@ export function connectLiveQuery(
       if (!ended) listeners.add(listener);
       return () => void listeners.delete(listener);
     },
+    check: () => pingNow(),
     end() {
       release();
       close();
     },
   };
-  socket.addEventListener("close", () => {
-    if (ended) return;
-    liveQueryLog("web socket on close, reconnecting");
-    release();
-    onClosed();
-  });
+  socket.addEventListener("close", lose);
   socket.addEventListener("error", () => liveQueryLog("web wocket on error, message: "));
   socket.addEventListener("open", () => {
     liveQueryLog("web socket on open, authenticating");

@@ -16,7 +16,7 @@ import type { EscPosCommand, EscPosEncoding } from "./escPos.ts";
 import { orderPrintoutDocument } from "./order/orderPrintout.ts";
 import { sampleConfig } from "./order/printout.fixture.ts";
 import { sampleOrder } from "./order/sampleOrder.ts";
-import { accentFoldingTable } from "./render/characters.ts";
+import { accentFoldingTable, transliterateToAscii } from "./render/characters.ts";
 import { testPrintout } from "./testPrintout.ts";
 
 async function jobOf(commands: readonly EscPosCommand[], encoding: EscPosEncoding): Promise<Uint8Array> {
@@ -97,6 +97,7 @@ test("letters", async () => {
   const inCodePage = "\x1bt\x12\xa5\xa2\x98\x9d\xbe - \xe1\x99 AS ?? p.\n";
   expect((await bytes("Cp852")).slice(0, inCodePage.length)).toBe(inCodePage);
   expect(accentFoldingTable.size).toBe(176);
+  expect(transliterateToAscii("“1½” portions… 2\u{a0}× don’t")).toBe(`"1 1/2" portions... 2 x don't`);
 });
 
 const textOf = (piece: Piece): string =>

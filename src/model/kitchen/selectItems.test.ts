@@ -31,6 +31,7 @@ const catalogue = unsafeDecode(Catalogue, {
     // The same name again, with a greater id and in no category that the catalogue knows.
     [ids.mainSection]: { ...cola, category: ids.box, name: { pl: "Żurek" } },
     [ids.entry1]: { ...cola, category: ids.drinks, name: { pl: "żurek " } },
+    [ids.entry2]: { ...cola, category: ids.drinks, name: { en: "Coffee", pl: "Kawa" } },
   },
 });
 const args = { catalogue, locale: "EN", restaurantId: RestaurantId(42) } as const;
@@ -89,6 +90,7 @@ test.each<readonly [string, AppliedSelection<Printables>, ItemInfo, boolean]>([
   ["a dish by a rule for another kind of order", printer(single(), "CourierPickup"), line("cola"), false],
   ["a dish by a rule for all kinds", printer(single({ fulfillmentMethod: null }), "Takeaway"), line("cola"), true],
   ["a dish by another restaurant's rule", printer(single({ restaurant: 43 })), line("cola"), false],
+  ["a dish in another language", printer(single({ product: ids.entry2 })), line("kawa"), true],
   ["a dish by its category", printer(category), line("MARGHERITA"), true],
   ["a dish by the category that the line names", printer(category), halfPizza, true],
   ["a dish of another category", printer(category), soup, false],

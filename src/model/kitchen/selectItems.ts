@@ -32,6 +32,8 @@ export interface CatalogueQueryArgs {
   readonly catalogue: Catalogue;
 }
 
+type Named = ReadonlyMap<MenuEntityId, { readonly name: LocalizedText }>;
+
 /** Finds entries by name; of several with the same one the one with the greatest id. */
 class CatalogueTables {
   readonly args: CatalogueQueryArgs;
@@ -41,24 +43,34 @@ class CatalogueTables {
   constructor(args: CatalogueQueryArgs) {
     this.args = args;
   }
-  #byLocalizedName(entries: ReadonlyMap<MenuEntityId, { readonly name: LocalizedText }>) {
-    return byName(entries, ({ name }) => localizedTextFor(this.args.locale, name));
+  #byLocalizedName(entries: Named) {
+    return byName(entries, ({ name }) => [localizedTextFor(this.args.locale, name)]);
   }
   category(name: string): MenuEntityId | undefined {
-    this.#categories ??= byName(this.args.catalogue.categories, (category) => category.name);
+    this.#categories ??= byName(this.args.catalogue.categories, (category) => [category.name]);
     return this.#categories.get(normalizeCatalogueName(name));
   }
   product(name: string): MenuEntityId | undefined {
-    this.#products ??= this.#byLocalizedName(this.args.catalogue.products);
-    return this.#products.get(normalizeCatalogueName(name));
+    const { products } = this.args.catalogue;
+    this.#products ??= this.#byLocalizedName(products);
+    return this.#products.get(normalizeCatalogueName(name)) ?? findInAnyLanguage(products, name);
   }
   packagingContainer(name: string): MenuEntityId | undefined {
-    this.#containers ??= this.#byLocalizedName(this.args.catalogue.packagingContainers);
-    return this.#containers.get(normalizeCatalogueName(name));
+    const { packagingContainers: containers } = this.args.catalogue;
+    this.#containers ??= this.#byLocalizedName(containers);
+    return this.#containers.get(normalizeCatalogueName(name)) ?? findInAnyLanguage(containers, name);
   }
 }
-const byName = <T>(entries: ReadonlyMap<MenuEntityId, T>, name: (entry: T) => string) =>
-  new Map([...entries].map(([id, entry]) => [normalizeCatalogueName(name(entry)), id]));
+const byName = <T>(entries: ReadonlyMap<MenuEntityId, T>, names: (entry: T) => readonly string[]) =>
+  new Map([...entries].flatMap(([id, entry]) => names(entry).map((name) => [normalizeCatalogueName(name), id])));
+
+const inAnyLanguage = new WeakMap<Named, ReadonlyMap<string, MenuEntityId>>();
+/** A line is named in the language of its customer, or of the terminal that took it: not always in this one's. */
+function findInAnyLanguage(entries: Named, name: string): MenuEntityId | undefined {
+  const known = inAnyLanguage.get(entries) ?? byName(entries, ({ name: texts }) => [...texts.values()]);
+  inAnyLanguage.set(entries, known);
+  return known.get(normalizeCatalogueName(name));
+}
 
 /** A question about a catalogue. Asked together, questions share the tables, which are built when first needed. */
 export type CatalogueQuery<T> = (tables: CatalogueTables) => T;

@@ -1,3 +1,4 @@
+import { answerInTime } from "../../../backend/answerInTime.ts";
 import type { Result } from "../../../core/result.ts";
 import { withTimeout } from "../../../core/timer.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
@@ -7,7 +8,7 @@ import { localeCode } from "../../../i18n/locale.ts";
 import { loadTexts } from "../../../i18n/texts.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import { isAwaitingConfirmation, isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import { isAwaitingConfirmation, isConfirmed, isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import { recordOrderStages } from "../../../stores/orderStages.ts";
 import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import type { FooterAction } from "../../../ui/actionMenu.ts";
@@ -38,14 +39,16 @@ async function confirmIncomingOrder(
 
   const request = { restaurantId, orderId, confirmationStatus: sent.status, message: sent.message };
   // On a connection that hangs, staff could neither accept the order nor learn that they haven't.
-  const answer = await withTimeout(timer, 30_000, (own) => backend.confirmOrder(request, own), signal);
-  const error = confirmationFailure(answer ?? { ok: false, error: "Timeout" });
+  const answer = await answerInTime(timer, (running) => backend.confirmOrder(request, running), signal);
+  const error = confirmationFailure(answer);
   const isDone =
     !error ||
     (error.tag === "AlreadyHandled" &&
       allSent.some((one) => isOwnDecision(staffInfo, order.read(), one, error.confirmation)));
   if (isDone || error.tag === "AlreadyHandled") {
-    order.modify((before) => setOrderConfirmation(error?.tag === "AlreadyHandled" ? error.confirmation : sent, before));
+    const confirmation = error?.tag === "AlreadyHandled" ? error.confirmation : sent;
+    // The live data may have been faster, and know more.
+    order.modify((before) => (isConfirmed(before) ? before : setOrderConfirmation(confirmation, before)));
   }
   if (isDone) orderStore.addOrder(order.read());
   else if (error.tag !== "ConfirmRequestFailed") owedPrintouts.tickets.forget(owedId);

@@ -121,6 +121,18 @@ test("a call that the browser had to repeat finds its own decision: the order is
   expect([content(), viewOrder.mock.calls.length]).toEqual([[], 1]);
 });
 
+test("live data that are faster than the answer count more", async () => {
+  const { confirmOrder, update, viewOrder } = openPage(waiting());
+  confirmOrder.mockImplementation(async (request) => {
+    update(waiting({ confirmation: stored(request), canBeInvalidatedFromVentarro: true }));
+    return answer(confirmed);
+  });
+  press("[testid=accept]");
+  press("[testid=acceptConfirm]");
+  await vi.waitFor(() => expect(viewOrder).toHaveBeenCalledTimes(1));
+  expect(viewOrder.mock.calls[0]![0].canBeInvalidatedFromVentarro).toBe(true);
+});
+
 test("what the same person has accepted at another terminal isn't printed again here", async () => {
   const { clock, confirmOrder, printOrder } = openPage(waiting({ requestedFulfillmentTime: inHours(3) }));
   confirmOrder.mockImplementation(async (request) =>

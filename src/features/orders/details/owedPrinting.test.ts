@@ -10,7 +10,7 @@ import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { testStaff } from "../../../model/staff/testStaff.fixture.ts";
 import { newOwedPrintouts } from "../../../stores/owedPrintouts.ts";
-import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
+import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { acceptedConfirmation, isOwnDecision } from "./decision.ts";
 import { printOwed } from "./owedPrinting.ts";
@@ -67,6 +67,14 @@ test("a cancellation that a colleague has made at the same moment, for the same 
   const invalidation = { invalidatedAt: noon, message: "Closed", originator, refunded: undefined };
   const { printed, owedPrintouts } = restart(constDyn(testOrder(7, { invalidation })));
   expect([printed, owedPrintouts.cancellations.all()]).toEqual([[], []]);
+});
+
+test.each<[string, Partial<OrderInfo>]>([
+  ["finished", { lifecycle: "Archived" }],
+  ["cancelled", { invalidation: decided.invalidation }],
+])("an order that has been %s meanwhile gets no ticket any more", (_, changes) => {
+  const { printed, owedPrintouts } = restart(constDyn(testOrder(7, { confirmation: sent, ...changes })));
+  expect([printed, owedPrintouts.tickets.all()]).toEqual([[], []]);
 });
 
 test("nothing is printed for what somebody else has decided", () => {

@@ -4,7 +4,7 @@ import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { OrderId } from "../../../model/ids.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import { isAwaitingConfirmation, isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import { isArchived, isAwaitingConfirmation, isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import { shouldPrintOrderNow } from "../../printing/shouldPrintOrderNow.ts";
 import type { Session } from "../../session.ts";
 import { isOwnDecision } from "./decision.ts";
@@ -28,11 +28,14 @@ function isDecidedHere({ owedPrintouts, staffInfo }: OwedPrintingEnv, order: Ord
 export const decidedHere = (env: OwedPrintingEnv, id: OrderId): Dynamic<OrderInfo | undefined> =>
   liveOrder(env, id).map((order) => (order && isDecidedHere(env, order) ? order : undefined));
 
-/** The ticket of an order that was answered here, unless none is due. It isn't waited for. */
+/** The ticket of an order that was answered here, unless none is due, or no more. It isn't waited for. */
 export function printOwedTicket(env: OwedPrintingEnv, order: OrderInfo): void {
   const { now, owedPrintouts, print, staffInfo } = env;
   const id = `${order.id}`;
-  if (!print.autoPrint.read() || !shouldPrintOrderNow(now(), staffInfo, order)) return owedPrintouts.tickets.forget(id);
+  const isOver = isInvalidated(order) || isArchived(order);
+  if (isOver || !print.autoPrint.read() || !shouldPrintOrderNow(now(), staffInfo, order)) {
+    return owedPrintouts.tickets.forget(id);
+  }
   startInBackground((signal) => owedPrintouts.tickets.settle(id, orderTicket(env, order), signal));
 }
 

@@ -1,9 +1,7 @@
-import type { Task } from "../../../core/task.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { FiscalConnection } from "../../../model/fiscal/fiscalConnection.ts";
 import type { PrintBackend } from "../../../model/printing/hostPrinters.ts";
 import type { PrintCommand } from "../../../model/printing/printCommand.ts";
-import type { PrinterLock } from "../printerLock.ts";
 import {
   desktopPrintOnSelectedPrinter,
   printNonFiscalOnFiscalPrinter,
@@ -16,17 +14,6 @@ import { printerError, reportPrintConfigurationError } from "./printErrors.ts";
 export interface LegacyPrintEnv extends DispatchEnv {
   /** This terminal's own fiscal device. */
   readonly fiscalConnection: () => FiscalConnection | undefined;
-}
-
-/** Runs the task, or says that another one is printing. */
-async function whenPrinterIdle(
-  lock: PrinterLock,
-  onBusy: (text: string) => void,
-  task: Task<void>,
-  signal: AbortSignal,
-): Promise<void> {
-  const run = await lock.tryRun(task, signal);
-  if (!run) onBusy(translateText("print.errors.deviceIsPrinting"));
 }
 
 function printOnBackend(env: LegacyPrintEnv, { tag }: PrintBackend, job: PrintJob, signal: AbortSignal): Promise<void> {
@@ -49,17 +36,30 @@ function printOnBackend(env: LegacyPrintEnv, { tag }: PrintBackend, job: PrintJo
 }
 
 /**
- * Prints in the way that this device is set to; nothing when it is set to none. Whoever finds the device busy is told, except
- * with a fiscal printer: there tickets wait until receipts and other tickets are through.
+ * Prints in the way that this device is set to; nothing when it is set to none. Whoever finds the device busy, after so many
+ * milliseconds still, is told. With a fiscal printer everything waits until receipts and other tickets are through.
  */
-async function printWithLegacySettings(env: LegacyPrintEnv, job: PrintJob, signal: AbortSignal): Promise<void> {
+async function printWithLegacySettings(
+  env: LegacyPrintEnv,
+  job: PrintJob,
+  signal: AbortSignal,
+  patience = 0,
+): Promise<void> {
   const { printBackend, printerLock } = env.printSettings;
   const backend = printBackend.read();
   if (!backend) return;
   if (backend.tag === "FiscalPrinter") return printOnBackend(env, backend, job, signal);
-  const sayBusy = (text: string): void => void printerError(env.openMessageBox, text);
-  await whenPrinterIdle(printerLock, sayBusy, (running) => printOnBackend(env, backend, job, running), signal);
+  const run = await printerLock.tryRun((running) => printOnBackend(env, backend, job, running), signal, patience);
+  if (!run) printerError(env.openMessageBox, translateText("print.errors.deviceIsPrinting"));
 }
+
+/** In a rush the next orders are accepted while the ticket of the last one is being printed. */
+export const printTicketWithLegacySettings = (
+  env: LegacyPrintEnv,
+  document: readonly PrintCommand[],
+  signal: AbortSignal,
+): Promise<void> =>
+  printWithLegacySettings(env, { document, copies: env.printSettings.numCopies.read() }, signal, 300_000);
 
 export const printDocumentWithLegacySettings = (
   env: LegacyPrintEnv,

@@ -61,12 +61,15 @@ function lastOrders({ userStorage, now }: ExternallyConfirmedEnv) {
       look(orders);
       storeOrRemove(item, userStorage, seen!);
     },
-    /** Nothing is new at the very first start, and an order confirmed long ago has been cooked without a ticket. */
+    /**
+     * Nothing is new at the very first start, and an order confirmed long ago has been cooked without a ticket, unless it is
+     * for later.
+     */
     missing(orders: Orders): Orders {
       const known = readStorageItemMaybe(item, userStorage) ?? seen;
       const start = addMilliseconds(now(), -longestRestart);
-      const isNew = ({ id, confirmation }: OrderInfo): boolean =>
-        known?.includes(id) === false && confirmation!.confirmedAt > start;
+      const isNew = ({ id, confirmation, requestedFulfillmentTime: due }: OrderInfo): boolean =>
+        known?.includes(id) === false && (confirmation!.confirmedAt > start || (due !== undefined && due > now()));
       return orders.filter(isNew);
     },
   };

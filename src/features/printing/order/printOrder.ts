@@ -81,13 +81,16 @@ export async function printOrderOnManagedPrinters(
   const own = filterPrintersForRestaurant(env.restaurantId, printers.read());
   const choosesDishes = hasDevelopmentFeature(env.staffInfo, "PrinterManagement");
   const title = orderTitle(change.order);
+  const { order, mPreviousOrder } = change;
+  // A cancelled order keeps its lines: the kitchen would get it once more.
+  const wholeChange = order.invalidation && mPreviousOrder ? { ...change, order: { ...order, items: [] } } : change;
   const items = (choosesDishes ? printersOfChange(config, own, change) : own).map((printerForAccount) => {
     const { orderFormat = defaultOrderFormat, printables, copies } = printerForAccount.printer;
     const layout = { ...config, orderFormat };
     const document =
       choosesDishes && hasMenu(config)
         ? orderPrintoutForPrinter(layout, printables, change)
-        : orderPrintoutDocument(layout, change);
+        : orderPrintoutDocument(layout, wholeChange);
     return { printerForAccount, copies, titledDocument: { title, document } };
   });
   await printOnManagedPrinters(env, items, signal);

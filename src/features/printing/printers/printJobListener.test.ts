@@ -25,8 +25,8 @@ const jobOf = (id: number, text: string): ScheduledPrintJob => ({
 });
 
 /**
- * Listeners over a queue for each printer; everything they do is written down. A "stuck" job can't be deleted, and "no answer"
- * in front of a queue is what the first look into it gets.
+ * Listeners over a queue for each printer; everything they do is written down. A "stuck" job can't be deleted, and a "silent" one
+ * gets no answer to that; "no answer" in front of a queue is what the first look into it gets.
  */
 function listeners(queues: { readonly [printer: number]: string[] }, userStorage = memoryStorage()) {
   const log: string[] = [];
@@ -44,6 +44,7 @@ function listeners(queues: { readonly [printer: number]: string[] }, userStorage
   };
   const deletePrintJobs: Backend["deletePrintJobs"] = async ({ jobs: [job] }) => {
     if (all[job!] === "stuck") return { ok: false, error: "Offline" };
+    if (all[job!] === "silent") return new Promise(() => {});
     for (const queue of Object.values(queues))
       if (queue.includes(all[job!]!)) queue.splice(queue.indexOf(all[job!]!), 1);
     return { ok: true, value: undefined };
@@ -127,6 +128,13 @@ test("a restart doesn't print again what couldn't be deleted, and the storage is
   queue.pop();
   expect(await after(15_000)).toBe("poll 1");
   expect([...userStorage.items.values()]).toEqual(["{}"]);
+  end();
+});
+
+test("no ticket waits until the one before is deleted", async () => {
+  const { after, end } = listeners({ 1: ["silent", "next"] });
+  expect(await after(0)).toContain("print silent, print next");
+  expect(await after(45_000)).toBe("clear 2, poll 1");
   end();
 });
 

@@ -1,14 +1,12 @@
+import { answerInTime } from "../../../backend/answerInTime.ts";
 import type { Backend } from "../../../backend/backend.ts";
 import { onCleanup } from "../../../core/environment.ts";
 import { errorText } from "../../../core/errorText.ts";
 import { debugLog } from "../../../core/log.ts";
-import type { Result } from "../../../core/result.ts";
 import { equal } from "../../../core/schema.ts";
 import { startSchedule } from "../../../core/schedule.ts";
 import type { TimerSchedule } from "../../../core/schedule.ts";
 import type { Storage } from "../../../core/storage.ts";
-import type { Task } from "../../../core/task.ts";
-import { withTimeout } from "../../../core/timer.ts";
 import type { Timer } from "../../../core/timer.ts";
 import type { AccountId } from "../../../core/uuid.ts";
 import type { MobileDevice } from "../../../device/mobileDevice.ts";
@@ -38,9 +36,6 @@ interface RemotePrintEnv {
   /** Knows after a restart what has been printed. */
   readonly userStorage: Storage;
 }
-
-/** Milliseconds that an answer may take: one that hangs would hold up the whole queue. */
-const patience = 30_000;
 
 /** Also those of a session that has ended meanwhile: its last job goes on. */
 const jobsBeingPrinted = new Set<number>();
@@ -72,12 +67,10 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
     return isPrinted ? "printed" : "new";
   }
 
-  const inTime = async <T>(call: Task<Result<T, string>>, signal: AbortSignal): Promise<Result<T, string>> =>
-    (await withTimeout(timer, patience, call, signal)) ?? { ok: false, error: "Timeout" };
-
   async function deleteJob(id: number, logJob: typeof log, signal: AbortSignal): Promise<void> {
     logJob(`print job completed, deleting print job: ${id}`);
-    const answer = await inTime((own) => backend.deletePrintJobs({ accountId, jobs: [id] }, own), signal);
+    const request = { accountId, jobs: [id] };
+    const answer = await answerInTime(timer, (running) => backend.deletePrintJobs(request, running), signal);
     if (!answer.ok) return logJob(`failed to delete print job: ${id} with error ${answer.error}`);
     logJob(`deleted print job: ${id}`);
   }
@@ -108,7 +101,8 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
 
   async function poll(printer: Printer, logJob: typeof log, signal: AbortSignal): Promise<void> {
     logJob("getting print jobs");
-    const answer = await inTime((own) => backend.getPrintJobs({ accountId, printerId: printer.id }, own), signal);
+    const request = { accountId, printerId: printer.id };
+    const answer = await answerInTime(timer, (running) => backend.getPrintJobs(request, running), signal);
     if (!answer.ok) return logJob(`failed to get print jobs with error: ${answer.error}`);
     const jobs = answer.value;
     const ids = jobs.map(({ id }) => id);
@@ -120,13 +114,15 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
       device.wakeUp();
       device.scheduleNotification(printingNotification(printer));
     }
+    const deletions: Promise<void>[] = []; // the next ticket doesn't wait for the internet
     for (const job of jobs) {
       if (!schedules.has(printer.id)) break; // whoever has taken over prints the rest
       if (stateOf(printer, job) === "new") await printJob(job, printer, logJob, signal);
       if (stateOf(printer, job) !== "printed") continue;
       printed.add(printer.id, job.id); // a repetition is known only until the next restart
-      await deleteJob(job.id, logJob, signal);
+      deletions.push(deleteJob(job.id, logJob, signal));
     }
+    await Promise.all(deletions);
     if (hasNew) device.clearNotification(2);
   }
 

@@ -47,9 +47,25 @@ export const accentFoldingTable: ReadonlyMap<string, string> = new Map([
   ...`${cyrillic} ${cyrillic.toUpperCase()}`.split(" ").map((pair): [string, string] => [pair[0]!, pair.slice(1)]),
 ]);
 
+/** What phones make of quotes, dashes and fractions while a customer types: left out, half a portion would be a whole one. */
+const signs: ReadonlyMap<string, string> = new Map(
+  Object.entries({
+    " ": "\u{a0}\u{202f}",
+    "'": "‘’",
+    '"': "“”„",
+    "-": "—−",
+    "...": "…",
+    x: "×",
+    " 1/2": "½",
+    " 1/4": "¼",
+    " 3/4": "¾",
+  }).flatMap(([replacement, known]) => Array.from(known, (sign): [string, string] => [sign, replacement])),
+);
+const plainForm = (character: string): string | undefined => accentFoldingTable.get(character) ?? signs.get(character);
+
 /** Letters without their accents. Whatever has no such form is left out, and so is every control character. */
 export const transliterateToAscii = (text: string): string =>
-  Array.from(text, (character) => accentFoldingTable.get(character) ?? character)
+  Array.from(text, (character) => plainForm(character) ?? character)
     .join("")
     .replace(/[^\n -~]/gu, "");
 
@@ -73,5 +89,5 @@ export const encodeCodePage852 = (text: string): readonly number[] =>
     .filter((character) => character === "\n" || (character >= " " && character !== "\x7f"))
     .flatMap((character) => {
       const byte = character <= "~" ? byteOf(character) : codePage852.get(character);
-      return byte ?? Array.from(accentFoldingTable.get(character) ?? "?", byteOf);
+      return byte ?? Array.from(plainForm(character) ?? "?", byteOf);
     });

@@ -17,7 +17,7 @@ import { hostGlobals } from "../../../device/hostGlobals.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
 import type { BluetoothSerial, MobileDevice } from "../../../device/mobileDevice.ts";
 import { constDyn, newRootDynamic } from "../../../fennic/dynamic.ts";
-import { IntegrationId, PrinterId, TerminalId } from "../../../model/ids.ts";
+import { IntegrationId, PrinterId, StaffId, TerminalId } from "../../../model/ids.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
@@ -152,6 +152,11 @@ test("an order that is accepted before the menu has come is printed whole rather
   expect(simulator.world.paper.kitchen[0]?.text).toMatch(/Margherita[^]*Cola/);
   await manager.print.printOrderChange({ ...early, new: { ...order, isDispatched: true }, old: order }, signal);
   expect([tickets("kitchen"), simulator.world.printJobs.all().length]).toEqual([[order.id], 1]);
+
+  const originator = { tag: "RestaurantStaff", contents: StaffId(5) } as const;
+  const invalidation = { invalidatedAt: order.updatedAt, message: "Closed", originator, refunded: undefined };
+  await manager.print.printOrderChange({ ...early, new: { ...order, invalidation }, old: order }, signal);
+  expect(simulator.world.paper.kitchen[1]?.text).toMatch(/Removed[^]*Margherita[^]*Cola/);
 });
 
 test("at noon a dozen tickets wait for one printer, and all come out", async () => {
@@ -250,7 +255,18 @@ test("an order that an integration confirms is printed once, unless it was there
   expect(tickets("kitchen")).toEqual([fresh.id]);
 });
 
-test("an order that an integration confirms while the program restarts is printed then, and no other", async () => {
+/** As it would be if the integration had confirmed it an hour ago, to be ready in so many hours. */
+function confirmedEarlier(hours: number | undefined): OrderInfo {
+  const order = confirmed(newOrder());
+  const inHours = (count: number) => addMilliseconds(order.updatedAt, count * 3_600_000);
+  return {
+    ...order,
+    confirmation: { ...order.confirmation!, confirmedAt: inHours(-1) },
+    requestedFulfillmentTime: hours === undefined ? undefined : inHours(hours),
+  };
+}
+
+test("what an integration confirms while the program is closed is printed at its next start, if it isn't cooked yet", async () => {
   const userStorage = memoryStorage();
   const before = await terminal("1001", {}, {}, userStorage);
   before.initialized.set(true);
@@ -258,15 +274,17 @@ test("an order that an integration confirms while the program restarts is printe
   before.orders.set([old]);
   await expect.poll(() => tickets("kitchen")).toEqual([old.id]);
   before.end();
+  const [later, cooked] = [confirmedEarlier(2), confirmedEarlier(undefined)];
+  const printed = [old.id, fresh.id, later.id].sort((a, b) => a - b);
   for (const _ of ["the next run", "one more"]) {
     const next = await terminal("1001", before.backend, {}, userStorage);
-    next.orders.set([fresh, old]);
+    next.orders.set([cooked, later, fresh, old]);
     next.initialized.set(true);
-    await expect.poll(() => tickets("kitchen")).toEqual([old.id, fresh.id]);
+    await expect.poll(() => tickets("kitchen")).toEqual(printed);
     await tick(100);
     next.end();
   }
-  expect(tickets("kitchen")).toEqual([old.id, fresh.id]);
+  expect(tickets("kitchen")).toEqual(printed);
 });
 
 test("a silent printer holds up no other", async () => {
@@ -310,7 +328,7 @@ test("reports need a printer that is there for them, be it one that also prints 
   expect(seen).toEqual([]);
 });
 
-test("a device with a printer of its own prints one thing at a time, and staff are told what it didn't", async () => {
+test("a device with a printer of its own prints one thing at a time; tickets wait, and staff are told what doesn't", async () => {
   hurry();
   const getPrintersForAccount = vi.fn<Backend["getPrintersForAccount"]>();
   const write = vi.fn<BluetoothSerial["write"]>(async () => {});
@@ -329,9 +347,13 @@ test("a device with a printer of its own prints one thing at a time, and staff a
   selectedBluetoothPrinter.write({ address: "00:11", name: undefined });
   numCopies.write(2);
   expect(print.autoPrint.read()).toBe(true);
-  await Promise.all([printOrder(), printOrder()]);
+  const report = { title: "Trip 1", document: textLines(defaultStyle, "Trip 1") };
+  const rush = Promise.all([printOrder(), printOrder()]);
+  await expect.poll(() => write.mock.calls.length).toBeGreaterThan(0);
+  await print.printReport(undefined, report, signal);
+  await rush;
   expect(seen.splice(0)).toEqual(["Printer error: The device is printing"]);
-  expect(write).toHaveBeenCalledTimes(2);
+  expect(write).toHaveBeenCalledTimes(4);
 
   write.mockRejectedValueOnce(new Error("Out of reach"));
   await expect(printOrder()).rejects.toThrow("Out of reach");

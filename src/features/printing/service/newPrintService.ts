@@ -22,7 +22,11 @@ import type { MenuStore } from "../../../stores/menuStore.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
 import type { ServingLocationsStore } from "../../../stores/servingLocationsStore.ts";
 import type { FiscalizationSettings } from "../../fiscal/fiscalSettings.ts";
-import { printDocumentWithLegacySettings, printInvoiceWithLegacySettings } from "../dispatch/legacyPrinting.ts";
+import {
+  printDocumentWithLegacySettings,
+  printInvoiceWithLegacySettings,
+  printTicketWithLegacySettings,
+} from "../dispatch/legacyPrinting.ts";
 import type { LegacyPrintEnv } from "../dispatch/legacyPrinting.ts";
 import { printOnManagedPrinter, printOnManagedPrinters } from "../dispatch/managedPrinters.ts";
 import type { ManagedPrintEnv } from "../dispatch/managedPrinters.ts";
@@ -114,7 +118,7 @@ function legacyPrinting({ env, staffInfo, orderEnv, inBackground }: Shared): Pri
     async printOrder(request, order, signal) {
       const { orderPrintoutDocument } = await loadOrderPrintout();
       const document = orderPrintoutDocument(printoutConfig(orderEnv(request)), { order, mPreviousOrder: undefined });
-      await printDocumentWithLegacySettings(env, document, signal);
+      await printTicketWithLegacySettings(env, document, signal);
     },
     async printOrderChange() {},
     printReport: ({ titledDocument }, signal) => printDocumentWithLegacySettings(env, titledDocument.document, signal),
