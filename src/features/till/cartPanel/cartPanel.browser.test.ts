@@ -7,17 +7,22 @@ import { samplePromotions } from "../../../../sim/samplePromotions.ts";
 import { el } from "../../../fennic/dom/builder.ts";
 import { attr, withClass } from "../../../fennic/dom/props.ts";
 import type { ProductKey } from "../../../model/menu/cartKeys.ts";
-import { build, byId, dialogOpened, find, noDialog, pressId, texts } from "../../../ui/testPage.fixture.ts";
+import { build, byId, dialogOpened, drawn, find, noDialog, pressId, texts } from "../../../ui/testPage.fixture.ts";
 import { iconAdd, iconNotes, iconRemove } from "../../../ui/icons.ts";
+import type { Cart } from "../../cart/cart.ts";
 import { defaultComboKey } from "../../cart/defaultKeys.ts";
 import { cartPanel } from "./cartPanel.ts";
 import { couponCodeStatusOf } from "./coupon.ts";
-import { openOrder } from "./openOrder.fixture.ts";
+import { openOrder, wednesday } from "./openOrder.fixture.ts";
 
-function open(options: Parameters<typeof openOrder>[0] = {}, around = (panel: () => void): void => panel()) {
+function open(
+  options: Parameters<typeof openOrder>[0] = {},
+  around = (panel: () => void): void => panel(),
+  asShown = (cart: Cart): Cart => cart,
+) {
   const order = build(() => {
     const made = openOrder(options);
-    around(() => cartPanel(made.panel));
+    around(() => cartPanel({ ...made.panel, cart: made.cart.map(asShown) }));
     return made;
   });
   const add = (key: ProductKey, { quantity = 1, note }: Pick<Wish, "quantity" | "note"> = {}): void =>
@@ -58,7 +63,11 @@ test("a line tells what it is, and opens when it is touched", () => {
 
 test("a dish that is tapped again shows, however long the order is", async () => {
   const column = [withClass("order-grid__item"), attr("style", "height: 300px; overflow-y: auto")];
-  const { dish } = open({}, (panel) => el("div", column, panel));
+  const ofGuestsOwnOrder = ({ products, ...others }: Cart): Cart => ({
+    ...others,
+    products: products.map((line) => ({ ...line, checkoutTrackingItem: undefined })),
+  });
+  const { dish, time } = open({}, (panel) => el("div", column, panel), ofGuestsOwnOrder);
   const all = [...Object.values(dishes), ...Object.values(drinks).slice(0, 6)];
   for (const id of all) dish({ dish: [id] });
   const box = find(".order-grid__item");
@@ -69,6 +78,11 @@ test("a dish that is tapped again shows, however long the order is", async () =>
   await expect.poll(() => gap("bottom", ".cart-line:last-child")).toBe(0);
   dish({ dish: [drinks.coffee] });
   await expect.poll(() => gap("top", ".cart-line")).toBe(0);
+
+  box.scrollTop = 40;
+  time.write(wednesday(16)); // all is priced anew
+  await drawn();
+  expect(box.scrollTop).toBe(40);
 });
 
 test("an empty cart says so, a full one sums up", () => {

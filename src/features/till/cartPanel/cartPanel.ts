@@ -1,6 +1,7 @@
 import "../till.css";
 import { noMoney } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
+import { equal } from "../../../core/schema.ts";
 import { dynText, text } from "../../../fennic/dom/builder.ts";
 import type { Prop } from "../../../fennic/dom/builder.ts";
 import { whenDyn, whenJustDyn } from "../../../fennic/dom/dynWidget.ts";
@@ -14,25 +15,23 @@ import { translateText } from "../../../i18n/texts.ts";
 import { dataTestId } from "../../../ui/attributes.ts";
 import { listCol, listItem, mdcList, plainDiv, sectionHeader, listColMain } from "../../../ui/elements.ts";
 import { emptyState } from "../../../ui/emptyState.ts";
-import { isCartEmpty } from "../../cart/cart.ts";
-import type { Cart } from "../../cart/cart.ts";
+import { CartLineId, isCartEmpty } from "../../cart/cart.ts";
+import type { Cart, CartLine } from "../../cart/cart.ts";
 import type { CartPanelEnv } from "../newOrder/newOrderEnv.ts";
 import { cartLines } from "./cartLines.ts";
 import { promotionsList } from "./promotions.ts";
 
-const unitsByLine = ({ products }: Cart): ReadonlyMap<string | undefined, number> =>
-  new Map(products.map(({ checkoutTrackingItem, quantity }) => [checkoutTrackingItem?.trackingId, quantity]));
+const unitsOf = (line: CartLine, { products }: Cart): number =>
+  products.find((one) => equal(CartLineId, one, line))?.quantity ?? 0;
 
 /** Answers each tap on a dish in sight: the column scrolls to the line that has got more. */
 const growthInSight =
   (cart: Dynamic<Cart>): Prop =>
   (panel) => {
-    let before = unitsByLine(cart.read());
+    let before = cart.read();
     subscribeEvent((now) => {
-      const place = now.products.findIndex(
-        ({ checkoutTrackingItem, quantity }) => quantity > (before.get(checkoutTrackingItem?.trackingId) ?? 0),
-      );
-      before = unitsByLine(now);
+      const place = now.products.findIndex((line) => line.quantity > unitsOf(line, before));
+      before = now;
       if (place < 0) return;
       requestAnimationFrame(() => {
         const [line, column] = [panel.querySelectorAll(".cart-line")[place], panel.closest(".order-grid__item")];

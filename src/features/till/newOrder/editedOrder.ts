@@ -56,15 +56,20 @@ function withOwnChanges(
     ([key, value]) => !(key in present) || (key in before && before[key] !== value),
   );
   const merged = { ...present, ...Object.fromEntries(changed) };
-  const cart = cartOf(own);
-  if (!cart) return merged;
-  const [then, there = cart] = [cartOf(loaded), cartOf(now)];
-  const isSameDiscount = equal(optional<ExtraDiscount>(ExtraDiscount), cart.extraDiscount, then?.extraDiscount);
+  const ownCart = cartOf(own);
+  if (!ownCart) return merged;
+  const [cartBefore, cartNow = ownCart] = [cartOf(loaded), cartOf(now)];
+  const isSameCode = ownCart.couponCode === cartBefore?.couponCode;
+  const isSameDiscount = equal(
+    optional<ExtraDiscount>(ExtraDiscount),
+    ownCart.extraDiscount,
+    cartBefore?.extraDiscount,
+  );
   return withDraftItem(merged, "cartState", {
-    ...cart,
-    couponCode: (cart.couponCode === then?.couponCode ? there : cart).couponCode,
-    extraDiscount: (isSameDiscount ? there : cart).extraDiscount,
-    items: mergedLines(then?.items ?? [], there.items, cart.items, mayHaveArrived),
+    ...ownCart,
+    couponCode: (isSameCode ? cartNow : ownCart).couponCode,
+    extraDiscount: (isSameDiscount ? cartNow : ownCart).extraDiscount,
+    items: mergedLines(cartBefore?.items ?? [], cartNow.items, ownCart.items, mayHaveArrived),
   });
 }
 

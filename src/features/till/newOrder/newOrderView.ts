@@ -259,7 +259,7 @@ export function newOrderScreen(env: NewOrderEnv): void {
   const isMain = route.dynamic.map(({ tag }) => tag === "NewOrderMain");
   forEachDyn(
     (isBusy) => env.isBusy.write(isBusy),
-    combine(isMain, submission.isRunning, (main, runs) => !main || runs),
+    combine(isMain, submission.isRunning, submission.isUncertain, (main, runs, open) => !main || runs || open),
   );
   subscribeEvent(() => goBack(state), env.backButtonClicked);
 

@@ -17,7 +17,9 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import type { PrintService } from "../../printing/printService.ts";
 import { testSession } from "../../testSession.fixture.ts";
-import { followOwedPlacements, followPlacedOrder, newestOrderId, placeOnce } from "./placement.ts";
+import { newestOrderId } from "./placedOrders.ts";
+import { followOwedPlacements, followPlacedOrder, placeOnce } from "./placement.ts";
+import type { UnansweredAttempt } from "./placement.ts";
 
 const noon = UTCTime("2025-03-10T12:00Z");
 const never = (): Promise<never> => new Promise(() => {});
@@ -62,11 +64,15 @@ function openTill(storage = memoryStorage(), placed: Partial<OrderInfo> = {}) {
     ok: true,
     value: drafts.get(orderId) ?? undefined,
   });
+  const getOrderDetails: Backend["getOrderDetails"] = async ({ orderId }) => ({
+    ok: true,
+    value: { order: orders.read().find(({ id }) => id === orderId)! },
+  });
   const printOrder = vi.fn<PrintService["printOrder"]>(async () => {});
   const printOrderChange = vi.fn<PrintService["printOrderChange"]>(async () => {});
   const clock = handClock(noon);
   const env = testSession({
-    backend: { getOrderDraft, invalidateOrder, placePhoneOrder },
+    backend: { getOrderDetails, getOrderDraft, invalidateOrder, placePhoneOrder },
     menuStore: { menusFull: constDyn(new Map([[restaurantId, emptyMenu]])) },
     now: clock.now,
     orderStore: { addOrder() {}, allOrders: orders.dynamic, syncNow: async () => {} },
@@ -75,7 +81,13 @@ function openTill(storage = memoryStorage(), placed: Partial<OrderInfo> = {}) {
     userStorage: storage,
   });
   const { signal } = new AbortController();
+  let unanswered: UnansweredAttempt | undefined;
   return {
+    cancel: (id: number) =>
+      orders.modify((before) =>
+        before.map((one) => (one.id === id ? { ...one, invalidation: { message: undefined } as never } : one)),
+      ),
+    change: (id: number, draft: OrderDraft) => drafts.set(OrderId(id), draft),
     clock,
     env,
     invalidateOrder,
@@ -85,10 +97,14 @@ function openTill(storage = memoryStorage(), placed: Partial<OrderInfo> = {}) {
     printOrder,
     printOrderChange,
     storage,
-    send: (draft: OrderDraft, old?: OrderInfo) => {
-      const sent: SentOrder = { draft, invoice: undefined, lastKnownId: newestOrderId(env), old, restaurantId };
+    send: async (draft: OrderDraft, old?: OrderInfo) => {
+      const lastKnownId = unanswered?.sent.lastKnownId ?? newestOrderId(env);
+      const sent: SentOrder = { draft, invoice: undefined, lastKnownId, old, restaurantId };
       const request = { checkoutRequest: { draft }, existingOrderId: old?.id } as unknown as PlacePhoneOrderRequest;
-      return placeOnce(env, { id: "a", mayBeUnderWay: false, request, sent }, signal);
+      const answer = await placeOnce(env, { id: "a", originalDraft: undefined, request, sent, unanswered }, signal);
+      const drafts = [draft, ...(unanswered?.drafts ?? [])];
+      unanswered = answer.ok ? undefined : { sent, drafts, since: undefined };
+      return answer;
     },
   };
 }
@@ -101,6 +117,7 @@ test("an order whose answer was lost isn't placed again, but brought up to date"
   expect((await send(draftOf(1, 2))).ok).toBe(false);
   expect((await send(draftOf(1, 2))).ok).toBe(true);
   expect(placePhoneOrder).toHaveBeenCalledTimes(1);
+  await settled();
 
   placePhoneOrder.mockImplementationOnce(async (request) => (place(request), lost));
   await send(draftOf(3));
@@ -109,6 +126,27 @@ test("an order whose answer was lost isn't placed again, but brought up to date"
   await settled();
   expect(printOrder.mock.calls.map(([, { id }]) => id)).toEqual([2, 3]);
   expect(printOrderChange).not.toHaveBeenCalled(); // the test's orders have the same dishes
+});
+
+test("whose answers all get lost, the order and its change are there once, and nothing stays owed", async () => {
+  const { env, orders, place, placePhoneOrder, send } = openTill();
+  placePhoneOrder.mockImplementation(async (request) => (place(request), lost));
+  await send(draftOf(1));
+  await send(draftOf(1, 2));
+  expect((await send(draftOf(1, 2))).ok).toBe(true);
+  await settled();
+  expect(orders.read().map(({ id }) => id)).toEqual([1, 2]);
+  expect(env.owedPrintouts.placements.all()).toEqual([]);
+});
+
+test("a dish that was added after a lost answer arrives, also when its own call fails at first", async () => {
+  const { orders, place, placePhoneOrder, send } = openTill();
+  placePhoneOrder.mockImplementationOnce(async (request) => (place(request), lost)).mockResolvedValueOnce(lost);
+  await send(draftOf(1));
+  await send(draftOf(1, 2));
+  await send(draftOf(1, 2));
+  expect(placePhoneOrder.mock.calls.map(([{ existingOrderId }]) => existingOrderId)).toEqual([undefined, 2, 2]);
+  expect(orders.read()).toHaveLength(2);
 });
 
 test("an answer that stays away isn't waited for once the order is there", async () => {
@@ -155,6 +193,26 @@ test("the receipts into which a new order is split at once are no orders sent tw
   reconnect();
   await settled();
   expect(invalidateOrder).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["split", (till: ReturnType<typeof openTill>) => void till.change(2, draftOf(2))],
+  ["cancelled", ({ cancel }: ReturnType<typeof openTill>) => cancel(2)],
+])("once an order has been %s, one like an earlier attempt is no order sent twice", async (_, touch) => {
+  const till = openTill();
+  till.placePhoneOrder.mockResolvedValueOnce(lost);
+  await till.send(draftOf(1));
+  let reconnect = (): void => {};
+  const wait = () => new Promise<void>((resolve) => (reconnect = resolve));
+  const sending = till.send(draftOf(1, 2));
+  Object.assign(till.env.orderStore, { syncNow: wait });
+  await sending;
+  touch(till);
+  till.place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
+  reconnect();
+  await settled();
+  expect(till.orders.read()).toHaveLength(3);
+  expect(till.invalidateOrder).not.toHaveBeenCalled();
 });
 
 test("a ticket comes out once, also when the program was closed before the answer", async () => {

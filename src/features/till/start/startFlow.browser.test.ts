@@ -1,20 +1,34 @@
 import { expect, test, vi } from "vitest";
 import { dishes, drinks, sampleRestaurantId } from "../../../../sim/sampleIds.ts";
 import { handClock } from "../../../core/handClock.fixture.ts";
+import { SortedMap } from "../../../core/sortedMap.ts";
 import { memoryStorage } from "../../../core/storage.ts";
 import { addMilliseconds } from "../../../core/utcTime.ts";
+import { UUID } from "../../../core/uuid.ts";
 import type { MenuEntityId } from "../../../core/uuid.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { CheckoutRequest } from "../../../model/checkout/checkoutRequest.ts";
 import { withDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
-import { OrderId, RestaurantId } from "../../../model/ids.ts";
+import { OrderId, PromotionId, RestaurantId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
-import { build, byId, dialogOpened, find, lines, noDialog, pressId, texts } from "../../../ui/testPage.fixture.ts";
+import {
+  build,
+  byId,
+  dialogOpened,
+  enter,
+  find,
+  inputOf,
+  lines,
+  noDialog,
+  pressId,
+  texts,
+  wait,
+} from "../../../ui/testPage.fixture.ts";
 import { dishKey, usualMenu } from "../../cart/cart.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { newOrderInitFlow } from "./startFlow.ts";
@@ -31,7 +45,7 @@ const unbilled = testOrder(8, { invoiceInfo: undefined, receiptInfo: undefined }
 /** The till with a phone customer's order of that dish: unfinished, or placed. The restaurant takes none for a certain time. */
 function open(mode: NewOrderInitMode, { dish = dishes.tiramisu }: { readonly dish?: MenuEntityId } = {}) {
   const item = {
-    checkoutTrackingItem: undefined,
+    checkoutTrackingItem: { list: undefined, trackingId: UUID("00000000-0000-4000-8000-000000000001") },
     key: dishKey(usualMenu.catalogue, dish),
     note: undefined,
     quantity: 1,
@@ -43,8 +57,10 @@ function open(mode: NewOrderInitMode, { dish = dishes.tiramisu }: { readonly dis
   draft = withDraftItem(draft, "phone", "512100201");
   const userStorage = memoryStorage();
   userStorage.setRawItem(userItems.draftOrder.key, JSON.stringify(draft));
-  const held = { draft };
+  const held = { draft, losesAnswers: false };
   const live = newRef(unbilled);
+  const allOrders = newRef<readonly OrderInfo[]>([]);
+  const menus = newRef(new Map([[sampleRestaurantId, usualMenu]]));
 
   const clock = handClock();
   let slept = 0;
@@ -58,7 +74,12 @@ function open(mode: NewOrderInitMode, { dish = dishes.tiramisu }: { readonly dis
       getInvoiceCompanyData: async () => ({ ok: false, error: "" }),
       getOrderDetails: async () => ({ ok: true, value: { order: live.read() } }),
       getOrderDraft: async () => ({ ok: true, value: held.draft }),
-      async placePhoneOrder({ checkoutRequest }) {
+      async placePhoneOrder({ checkoutRequest, existingOrderId }) {
+        if (held.losesAnswers) {
+          held.draft = checkoutRequest.draft ?? null;
+          done.push(existingOrderId ?? "new");
+          return { ok: false, error: { tag: "NetworkError", contents: "" } };
+        }
         const value = check(checkoutRequest);
         done.push(value.tag);
         return { ok: true, value };
@@ -66,9 +87,9 @@ function open(mode: NewOrderInitMode, { dish = dishes.tiramisu }: { readonly dis
       validatePhoneOrder: async ({ checkoutRequest }) => ({ ok: true, value: check(checkoutRequest) }),
     },
     getAutoCrossSellingWeights: async () => new Map(),
-    menuStore: { menusVek: constDyn(new Map([[sampleRestaurantId, usualMenu]])) },
+    menuStore: { menusVek: menus.dynamic },
     now: () => addMilliseconds(clock.now(), slept),
-    orderStore: { addOrder() {}, allOrders: constDyn([]), order: () => live.dynamic, syncNow: async () => {} },
+    orderStore: { addOrder() {}, allOrders: allOrders.dynamic, order: () => live.dynamic, syncNow: async () => {} },
     print: { autoPrint: constDyn(false) },
     showMessage: (message) => done.push(message),
     staffInfo: { restaurants: [restaurant] },
@@ -87,7 +108,7 @@ function open(mode: NewOrderInitMode, { dish = dishes.tiramisu }: { readonly dis
   );
   /** The device does, and its timers with it. */
   const sleep = (ms: number): void => void (slept += ms);
-  return { clock, done, held, live, sleep };
+  return { allOrders, clock, done, held, live, menus, sleep };
 }
 
 test("an order of a restaurant that isn't one's own says so; a new one can be taken for another", () => {
@@ -115,6 +136,21 @@ test("after a time that the restaurant refuses, staff choose another", async () 
   pressId("NewOrder.accept");
   await choose("asap");
   await vi.waitFor(() => expect(done).toEqual(["CheckoutFailure", "CheckoutSuccess", "order 8"]));
+});
+
+test("an order whose answer got lost isn't placed again, whatever staff and the menu change meanwhile", async () => {
+  const { allOrders, done, held, menus } = open(takeaway);
+  held.losesAnswers = true;
+  pressId("NewOrder.accept");
+  await choose("asap");
+  await vi.waitFor(() => expect(done).toEqual(["new"]));
+  enter(inputOf("NewOrder.customer.fullName"), "Ela");
+  allOrders.write([{ ...unbilled, hasOrderDraft: true, restaurantId: sampleRestaurantId }]);
+  menus.write(new Map([[sampleRestaurantId, { ...usualMenu, promotions: new SortedMap(PromotionId) }]]));
+  await wait(50);
+  pressId("NewOrder.accept");
+  await choose("asap");
+  await vi.waitFor(() => expect(done).toEqual(["new", 8, "order 8"]));
 });
 
 test("what a colleague changes while staff are asked for the time isn't undone", async () => {

@@ -51,7 +51,6 @@ export type NewOrderInitMode =
       readonly restaurantId: RestaurantId;
     };
 
-type OfSession = "getAutoCrossSellingWeights" | "userStorage";
 /** What the start makes by itself. */
 type OfVisit =
   | "autoCrossSellingWeights"
@@ -74,7 +73,7 @@ type OfVisit =
   | "storage"
   | "time"
   | "userName";
-interface NewOrderInitEnv extends Omit<NewOrderEnv, OfVisit>, Pick<Session, OfSession> {
+interface NewOrderInitEnv extends Omit<NewOrderEnv, OfVisit>, Pick<Session, "getAutoCrossSellingWeights"> {
   readonly mode: NewOrderInitMode;
   readonly newOrderWithRestaurantId: (id: RestaurantId) => void;
 }
@@ -94,7 +93,7 @@ export function newOrderInitFlow(env: NewOrderInitEnv): () => void {
     wanted === undefined ? onlyPosRestaurant(restaurants) : restaurants.find(({ id }) => id === wanted);
   return () => {
     if (!restaurant) {
-      return env.mode.tag === "InitNewOrder"
+      return env.mode.tag === "InitNewOrder" && restaurants.length > 0
         ? restaurantSelectionPage(env, restaurants, env.newOrderWithRestaurantId)
         : newOrderProblemPage(env, translateText("_common.generic.errors.unauthorized"));
     }
@@ -192,15 +191,14 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
   const opened = edited && openEditedOrder(env, edited.orderInfo.id, edited.draft);
   const storage = opened?.storage ?? userStorage;
   const draft = openDraft(storage);
-  let isLoadedAnew = false;
+  let end = opened?.leave;
   function loadAnew(): void {
-    isLoadedAnew = true;
+    end = opened?.pause;
     edited?.loadAnew();
   }
   onCleanup(() => {
     draft.leave();
-    if (isLoadedAnew) opened?.pause();
-    else opened?.leave();
+    end?.();
   });
   const isBusy = newRef(false);
   const selectedSection = newRef<MenuPanelChoice | undefined>(undefined);

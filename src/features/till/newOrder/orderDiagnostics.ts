@@ -1,0 +1,48 @@
+import { combine } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
+import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
+import { cartDiagnostics } from "../cartPanel/cartDiagnostics.ts";
+import { deliveryAddressKey, diagnosticsFor, mergeDiagnostics, orderKey, simpleDiagnostic } from "../diagnostics.ts";
+import type { Diagnostics } from "../diagnostics.ts";
+import { validationDiagnostics } from "./checkoutErrors.ts";
+import type { AddressLookup, NewOrderEnv } from "./newOrderEnv.ts";
+import type { NewOrderState } from "./newOrderState.ts";
+
+const none: Diagnostics = new Map();
+
+/** An address that can't be delivered to as usual needs a price; the order can go on all the same. */
+function addressDiagnostics(method: MenuFulfillmentMethod, lookup: AddressLookup): Diagnostics {
+  if (method !== "Delivery" || lookup.tag !== "Done") return none;
+  const { coordinates, deliveryInfo } = lookup.contents;
+  if (coordinates && deliveryInfo) return none;
+  const summaryMessage = translateText(
+    coordinates ? "deliveryAddress.validation.outsideDeliveryZone" : "deliveryAddress.validation.invalidAddress",
+  );
+  const message = `${summaryMessage} ${translateText("views.newOrder.pleaseProvideDeliveryCost")}`;
+  return diagnosticsFor(deliveryAddressKey, [{ ...simpleDiagnostic("Warning", message), summaryMessage }]);
+}
+
+/** What speaks against the order: here, and for the backend when it was asked last. */
+export function orderDiagnostics(
+  { restaurant }: NewOrderEnv,
+  { cart, form, localTime, method, overrides }: NewOrderState,
+  hasSubmitted: Dynamic<boolean>,
+  validation: Dynamic<CheckoutResult<unknown> | undefined>,
+): Dynamic<Diagnostics> {
+  const formErrors = form.result.map((result) => {
+    const errors = result.ok ? [] : result.error.errors;
+    return diagnosticsFor(
+      orderKey,
+      errors.map((message) => simpleDiagnostic("Error", message)),
+    );
+  });
+  return combine(
+    combine(method.choice.currentChoice.dynamic, form.addressLookup, addressDiagnostics),
+    formErrors,
+    cartDiagnostics({ cart, hasSubmitted, localTime, overrides }),
+    validation.map((result) => (result ? validationDiagnostics(restaurant.currency, result) : none)),
+    (...all) => mergeDiagnostics(all),
+  );
+}
