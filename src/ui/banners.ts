@@ -277,3 +277,7 @@ export function banners(toolbar: HTMLElement, info: GlobalInfo): void {
     );
   });
 }
+
+/** What the page will have for itself once they have gone. */
+export const bannersHeight = (): number =>
+  [...document.querySelectorAll<HTMLElement>(".banner")].reduce((sum, { offsetHeight }) => sum + offsetHeight, 0);

@@ -132,7 +132,7 @@ export function deliveryPaymentMethodDialog(options: PaymentMethodDialog, close:
 
   formDialog(
     {
-      title: undefined,
+      title: translateText("order.attributes.paymentMethod"),
       submit,
       close: withFieldId("ChangePaymentMethodDialog.close", close),
       testId: "ChangePaymentMethod",

@@ -50,7 +50,8 @@ export function deliveryStatusDialog(options: StatusDialog, close: () => void): 
     close();
   }
 
-  formDialog({ title: undefined, submit, close, testId: "CompleteDialog" }, () => {
+  const title = translateText("_core_types.delivery.deliveryJobs.status");
+  formDialog({ title, submit, close, testId: "CompleteDialog" }, () => {
     const choices = constDyn(offered.map((one) => selectOption(translateText(labels[one]), one)));
     mdcRadioList({
       field: fieldWithId("CompleteDialog.status", selectChoices(outcome, Outcome, choices)),

@@ -123,8 +123,8 @@ test.each([
   expect(setVatId.mock.calls.map(([{ vatId }]) => vatId)).toEqual([sent]);
 });
 
-const promotion = (id: number, name?: string): Promotion =>
-  ({ id: PromotionId(id), name: new SortedMap(Locale, name === undefined ? [] : [["EN", name]]) }) as Promotion;
+const promotion = (id: number, name?: string, locale: Locale = "EN"): Promotion =>
+  ({ id: PromotionId(id), name: new SortedMap(Locale, name === undefined ? [] : [[locale, name]]) }) as Promotion;
 const coupon: CouponInfo = { code: "ABC", expiresOn: undefined, promotionName: "Dip" };
 
 /** The promotions are asked for as soon as the order is there. */
@@ -148,10 +148,10 @@ test("for the only promotion there is a coupon at once; of two equal ones one ca
   expect(deleteVekCoupon.mock.calls[0]![0].couponInfo).toEqual(coupon);
 });
 
-test("of several promotions staff choose one, by its name as far as there is one in their language", async () => {
-  const { generateVekCoupon } = await openWithPromotions(promotion(3, "Dip"), promotion(4));
+test("of several promotions staff choose one, by its name as far as it has one", async () => {
+  const { generateVekCoupon } = await openWithPromotions(promotion(3, "Dip"), promotion(4), promotion(5, "Sos", "PL"));
   await dialogOpened();
-  expect(texts("[role=dialog] li")).toEqual(["Dip", "4"]);
+  expect(texts("[role=dialog] li")).toEqual(["Dip", "4", "Sos"]);
   press("[role=dialog] li input", 1);
   press(button("SelectDialog.submit"));
   await noDialog();

@@ -1,3 +1,4 @@
+import "./fulfillmentMethodDialog.css";
 import { text } from "../../../fennic/dom/builder.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";

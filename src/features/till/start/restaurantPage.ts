@@ -5,7 +5,7 @@ import { translateText } from "../../../i18n/texts.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import { dataFieldId } from "../../../ui/attributes.ts";
-import { mainContent, mdcListDiv } from "../../../ui/elements.ts";
+import { container, mainContent, mdcListDiv, section } from "../../../ui/elements.ts";
 import { actionLink, linkElement } from "../../../ui/link.ts";
 import { emptyState } from "../../../ui/emptyState.ts";
 import { defaultToolbar } from "../../../ui/pageLayout.ts";
@@ -29,19 +29,23 @@ export const restaurantSelectionPage = (
   choose: (id: RestaurantId) => void,
 ): void =>
   newOrderInitPage(env, () =>
-    mdcListDiv([withClass("mdc-list--two-line list-bordered-bottom u-pb0 restaurant-list")], () => {
-      for (const { address, id, name } of restaurants) {
-        el("label", [], () =>
-          linkElement(
-            actionLink(() => choose(id)),
-            [withClass("mdc-list-item"), dataFieldId(`RestaurantSelection.${id}`)],
-            () =>
-              el("span", [withClass("mdc-list-item__text")], () => {
-                el("span", [withClass("mdc-list-item__primary-text")], () => text(name));
-                el("span", [withClass("mdc-list-item__secondary-text")], () => text(address));
-              }),
-          ),
-        );
-      }
-    }),
+    container([withClass("container--limited")], () =>
+      section([withClass("section--no-header")], () =>
+        mdcListDiv([withClass("mdc-list--two-line u-pb0 restaurant-list")], () => {
+          for (const { address, id, name } of restaurants) {
+            el("label", [], () =>
+              linkElement(
+                actionLink(() => choose(id)),
+                [withClass("mdc-list-item"), dataFieldId(`RestaurantSelection.${id}`)],
+                () =>
+                  el("span", [withClass("mdc-list-item__text")], () => {
+                    el("span", [withClass("mdc-list-item__primary-text")], () => text(name));
+                    el("span", [withClass("mdc-list-item__secondary-text")], () => text(address));
+                  }),
+              ),
+            );
+          }
+        }),
+      ),
+    ),
   );

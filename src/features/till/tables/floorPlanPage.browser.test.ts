@@ -1,13 +1,16 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { unsafeDecode } from "../../../core/schema.ts";
 import { SortedMap } from "../../../core/sortedMap.ts";
 import { memoryStorage } from "../../../core/storage.ts";
+import { constDyn } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { OrderId, RestaurantId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { ServingArea } from "../../../model/orders/servingArea.ts";
 import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
+import { emptyGlobalInfo } from "../../../ui/globalInfo.ts";
+import type { GlobalInfo } from "../../../ui/globalInfo.ts";
 import { buildPage, byId, dialogOpened, find, texts } from "../../../ui/testPage.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { area, circle, rectangle } from "./floorPlan.fixture.ts";
@@ -34,17 +37,19 @@ function open({
   areas = [room, terrace],
   orders = [] as readonly OrderInfo[],
   storage = memoryStorage(),
+  globalInfo = {} as Partial<GlobalInfo>,
 } = {}) {
   const byRestaurant = (shown: readonly ServingArea[]) => new SortedMap(RestaurantId, [[RestaurantId(2), shown]]);
   const servingLocations = newRef(byRestaurant(areas));
   const currentOrders = newRef(orders);
   const done: string[] = [];
   const session = testSession({
+    globalInfo,
     orderStore: { currentOrders: currentOrders.dynamic },
     servingLocationsStore: { servingLocations: servingLocations.dynamic },
     userStorage: storage,
   });
-  buildPage(() =>
+  const leave = buildPage(() =>
     servingLocationsPage({
       ...session,
       mode,
@@ -55,6 +60,7 @@ function open({
   );
   return {
     done,
+    leave,
     storage,
     currentOrders,
     setAreas: (shown: readonly ServingArea[]) => servingLocations.write(byRestaurant(shown)),
@@ -121,6 +127,22 @@ test("an area is fitted to the screen until somebody zooms it", async () => {
   expect(zoomOf("1", 80)).toBeCloseTo(fitted, 1);
   press("resetZoom");
   expect(storage.getRawItem("servingLocationsZoom")).toBe('{"21":1}');
+});
+
+test("banners, which will go again, make no table smaller", async () => {
+  document.body.classList.add("content-wrapper");
+  onTestFinished(() => document.body.classList.remove("content-wrapper"));
+  const tall = area("Hall", [rectangle("1", 0, 0), rectangle("2", 0, 400)], { id: 23 });
+  async function openWith(upgradeAvailable: boolean) {
+    const upgradeStore = { ...emptyGlobalInfo.upgradeStore, upgradeAvailable: constDyn(upgradeAvailable) };
+    const { leave, storage } = open({ areas: [tall], globalInfo: { upgradeStore } });
+    await vi.waitFor(() => expect(storage.getRawItem("servingLocationsZoom")).toBeDefined());
+    const seen = { banners: document.querySelectorAll(".banner").length, width: table("1").offsetWidth };
+    leave();
+    return seen;
+  }
+  const { width } = await openWith(false);
+  expect(await openWith(true)).toEqual({ banners: 1, width });
 });
 
 test("two fingers zoom, one doesn't; web views may tell of the gesture themselves", () => {

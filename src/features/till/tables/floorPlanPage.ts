@@ -21,6 +21,7 @@ import { userItems } from "../../../model/storedItems.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
 import type { ServingLocationsStore } from "../../../stores/servingLocationsStore.ts";
 import { dataFieldId, pressable, scrollable } from "../../../ui/attributes.ts";
+import { bannersHeight } from "../../../ui/banners.ts";
 import { mainContent } from "../../../ui/elements.ts";
 import { emptyMessageWithIcon } from "../../../ui/emptyState.ts";
 import { iconWith } from "../../../ui/icon.ts";
@@ -99,9 +100,10 @@ const zoomOf = ({ zooms }: FloorPlan, { id }: ServingArea): number => zooms.read
 const setZoom = ({ zooms }: FloorPlan, { id }: ServingArea, factor: number): void =>
   zooms.modify((all) => new SortedMap(ServingAreaId, [...all, [id, clampZoom(factor)]]));
 function fitToScreen(plan: FloorPlan, area: ServingArea): void {
-  const box = document.getElementById(sceneId)?.getBoundingClientRect();
-  const factor = box && fittingZoom(area, box);
-  if (factor !== undefined) setZoom(plan, area, factor);
+  const scene = document.getElementById(sceneId);
+  // Banners go again, the zoom is kept.
+  const factor = scene && fittingZoom(area, { width: scene.offsetWidth, height: scene.offsetHeight + bannersHeight() });
+  if (factor) setZoom(plan, area, factor);
 }
 
 function zoomButtons(plan: FloorPlan, area: Dynamic<ServingArea>): void {
@@ -166,7 +168,8 @@ function table(
     whenDyn(isBilled, () =>
       el("div", [withClass(`${pointClass}__icons`)], () => iconWith([withClass("md-18")], iconReceiptLong)),
     );
-    el("div", [withClass(`${pointClass}__name`)], () => text(point.name));
+    const letters = Math.max(1, ...point.name.split(/\s+/).map(({ length }) => length)); // of the longest word
+    el("div", [withClass(`${pointClass}__name`), attr("style", `--letters: ${letters}`)], () => text(point.name));
     el("div", [withClass(`${pointClass}__description`)], () => text(point.description));
   });
 }

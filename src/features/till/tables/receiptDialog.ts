@@ -48,7 +48,7 @@ export const selectReceiptDialog = (viewOrder: (order: OrderInfo) => void): ((ta
     dialogSurface(() => {
       dialogTitle(() => text(translateText("views.servingLocations.dialog.selectReceipt")));
       dialogContent(() =>
-        mdcListDiv([withClass("list-multiline")], () =>
+        mdcListDiv([withClass("list-bordered list-multiline")], () =>
           dynList(orders, (order) => {
             const id = dynAttr(
               "data-field-id",
