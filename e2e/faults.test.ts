@@ -9,7 +9,7 @@ import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
 import { runDebugAction } from "./page.ts";
-import { acceptOrder, logOut, placePizzaAndCola, tickets } from "./steps.ts";
+import { acceptOrder, logInByCode, logOut, placePizzaAndCola, tickets } from "./steps.ts";
 
 // What a restaurant's day brings: windows, clocks, storages and networks that aren't as they should be.
 
@@ -75,6 +75,19 @@ test("a job for another terminal that the browser sends again comes out once, in
   await settled();
   expect([printed("bar"), printed("kitchen").filter((id) => id === order.id)]).toEqual([[order.id], [order.id]]);
   await cook.context().close();
+});
+
+test("the windows of a device log out together, and in again", async () => {
+  const first = await terminal.openAs("waiter");
+  const second = await first.context().newPage();
+  await second.goto("/");
+  await second.locator("#main-content").waitFor();
+  await logOut(first);
+  for (const page of [first, second]) await page.getByText("I have a code").waitFor();
+  await logInByCode(second, "1003");
+  for (const page of [second, first]) await page.locator("main.kitchen").waitFor();
+  expect(terminal.errors).toEqual([]);
+  await first.context().close();
 });
 
 const minute = 60_000;

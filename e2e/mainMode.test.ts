@@ -104,7 +104,12 @@ test("screens that can't be fetched say so, and come with the next try", async (
   giveUp!();
   await page.getByText("Data loading failed.").waitFor();
   await page.unroute("**/kitchen-*.js");
-  await page.getByRole("button", { name: "Try again" }).click();
+  const tryAgain = page.getByRole("button", { name: "Try again" });
+  await page.context().setOffline(true);
+  await tryAgain.click();
+  await page.getByRole("status").getByText("Internet connection error").waitFor(); // the program is still there
+  await page.context().setOffline(false);
+  await tryAgain.click();
   await page.locator("main.kitchen").waitFor();
   expect(await entries(page)).toContain("Kitchen");
   await page.close();

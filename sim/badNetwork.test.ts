@@ -46,7 +46,7 @@ async function start() {
     now: clock.now,
     random: Math.random,
     openSocket(address) {
-      expect(sockets.filter(({ readyState }) => readyState !== WebSocket.CLOSED)).toEqual([]);
+      expect(sockets.filter(({ readyState }) => readyState <= WebSocket.OPEN)).toEqual([]); // a dead one may close late
       const socket = new WebSocket(address, { closeTimeout: 20 } as ClientOptions); // as browsers, which wait little
       sockets.push(socket);
       return socket as unknown as LiveQuerySocket;

@@ -99,7 +99,6 @@ test("A phone is asked for every sound; failures go no further than the log", as
   playIncomingOrderBell(player);
   playKdsBell(player);
   await vi.advanceTimersByTimeAsync(0);
-  stopIncomingOrderBell(player); // the short bell was the last and has ended
   stopAllSounds(player);
   await vi.advanceTimersByTimeAsync(0);
   expect(calls).toEqual([
@@ -108,6 +107,29 @@ test("A phone is asked for every sound; failures go no further than the log", as
     ["VEK", "stopNotification"],
   ]);
   expect(told).toHaveBeenCalledOnce();
+});
+
+test("A phone stops ringing for an order that is taken elsewhere, whatever has sounded since", async () => {
+  let stops = 0;
+  const call: PhoneBridge["call"] = (_, action, __, success) => {
+    if (action === "stopNotification") stops++;
+    setTimeout(success, 10);
+  };
+  hostGlobals.phoneBridge = { call, exitApp: () => {} };
+  vi.spyOn(document, "addEventListener").mockReturnValue();
+  const player = newSoundPlayer();
+  playIncomingOrderBell(player);
+  playKdsBell(player);
+  await vi.advanceTimersByTimeAsync(10);
+  stopIncomingOrderBell(player);
+  expect(stops).toBe(1);
+  playIncomingOrderBell(player); // before the stop has been confirmed
+  await vi.advanceTimersByTimeAsync(10);
+  stopIncomingOrderBell(player);
+  expect(stops).toBe(2);
+  await vi.advanceTimersByTimeAsync(10);
+  stopIncomingOrderBell(player);
+  expect(stops).toBe(2);
 });
 
 test("The sound files are there", async () => {

@@ -71,39 +71,36 @@ const logStop = (name: string | undefined): string => {
   return which;
 };
 
-/** The phone app plays the sound; the page keeps its name and vibrates. */
+/** The phone app plays the sound; the page vibrates. */
 function phonePlayer({ vibrate, stopVibrate }: Vibrator): SoundPlayer {
-  let current: string | undefined;
+  /** What plays until it is stopped. A short sound meanwhile doesn't take its place, as it ends by itself. */
+  let looped: { readonly name: string } | undefined;
   const play = async ({ soundName, isLooped }: Sound): Promise<unknown> =>
     vekNative()?.["playNotification"]?.({ soundName, isLooped }) ??
     callNative("VEK", "playNotification", [soundName, isLooped]);
   const silence = async (): Promise<unknown> =>
     vekNative()?.["stopNotification"]?.() ?? callNative("VEK", "stopNotification", []);
-  const forget = (): void => {
-    current = undefined;
-    stopVibrate();
-  };
   return {
     start(sound) {
       const { soundName, isLooped, vibration } = sound;
-      current = soundName;
+      if (isLooped) looped = { name: soundName };
       vibrate(vibration);
       logStart(soundName);
       play(sound).then(
-        () => {
-          console.log(`${tag} Succeeded starting web audio playback for sound ${soundName}`);
-          if (!isLooped) forget();
-        },
+        () => console.log(`${tag} Succeeded starting web audio playback for sound ${soundName}`),
         (error: unknown) => console.error(`${tag} Failed starting web audio playback for sound ${soundName}`, error),
       );
     },
     stop(name) {
-      if (name !== undefined && name !== current) return;
+      if (name !== undefined && name !== looped?.name) return;
+      const stopped = looped;
       const which = logStop(name);
       silence().then(
         () => {
           console.log(`${tag} Succeeded stopping web audio playback for ${which}`);
-          forget();
+          if (looped !== stopped) return; // a new sound has started meanwhile
+          looped = undefined;
+          stopVibrate();
         },
         (error: unknown) => console.error(`${tag} Failed stopping web audio playback for ${which}`, error),
       );

@@ -1,6 +1,8 @@
 import { onCleanup } from "../core/environment.ts";
 import { abortable, startKillable } from "../core/task.ts";
 import type { Task } from "../core/task.ts";
+import { withTimeout } from "../core/timer.ts";
+import type { Timer } from "../core/timer.ts";
 import { constDyn, newRootDynamic } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 
@@ -50,10 +52,15 @@ export function inWindowTurn<T>(name: string, task: Task<T>, signal: AbortSignal
   turn.then(end, end);
   return turn;
 }
-/** Waits until nothing is being printed or settled: for who is about to close the page. */
-export async function whenTurnsEnd(signal: AbortSignal): Promise<void> {
+async function whenTurnsEnd(signal: AbortSignal): Promise<void> {
   while (underWay.size > 0) await abortable(Promise.allSettled(underWay), signal);
 }
+
+/** Milliseconds that people wait at most for a printer before the page closes. */
+export const patienceForPaper = 10_000;
+/** Waits until nothing is being printed or settled: whoever closes the page meanwhile would leave torn paper. */
+export const finishPrinting = (timer: Timer, signal: AbortSignal): Promise<void> =>
+  withTimeout(timer, patienceForPaper, whenTurnsEnd, signal);
 
 /**
  * Whether it is for this window to do what must happen in one only. Once it is, it stays so until the running build's scope

@@ -63,7 +63,7 @@ test("The host's own check comes before the backend's; its failure changes nothi
   end();
 });
 
-test("The upgrade is what the host offers", () => {
+test("The upgrade is what the host offers", async () => {
   const location = { reload: vi.fn<() => void>(), assign: vi.fn<(url: string) => void>() };
   vi.stubGlobal("window", { location });
   const run = vi.fn<() => void>();
@@ -73,8 +73,10 @@ test("The upgrade is what the host offers", () => {
     { tag: "RunShellUpgrade", run },
   ];
   for (const upgradeAction of actions) {
-    const { store, end, notifications } = start({ upgradeAction, checkForUpgrades: () => Promise.resolve(false) });
+    const checkForUpgrades = () => Promise.resolve(false);
+    const { store, end, clock, notifications } = start({ upgradeAction, checkForUpgrades });
     store.performUpgrade!();
+    await clock.pass(0);
     expect(notifications).toEqual([-870]);
     end();
   }
@@ -85,10 +87,15 @@ test("The upgrade is what the host offers", () => {
   ]);
 });
 
-test("A hidden download goes on, and shows itself again when it fails", () => {
+test("A hidden download goes on, and shows itself again when it is asked for or fails", () => {
   let download: Download | undefined;
+  let downloads = 0;
+  const begin = (given: Download): void => {
+    download = given;
+    downloads++;
+  };
   const { store, end } = start({
-    upgradeAction: { tag: "DownloadAndInstall", start: (given) => (download = given) },
+    upgradeAction: { tag: "DownloadAndInstall", start: begin },
     checkForUpgrades: () => Promise.resolve(false),
   });
   const { isShown, progress, error } = store.download;
@@ -99,10 +106,13 @@ test("A hidden download goes on, and shows itself again when it fails", () => {
   isShown.write(false);
   download!.onProgress(43);
   expect(shown()).toEqual([false, 43, undefined]);
+  store.performUpgrade!();
+  expect([...shown(), downloads]).toEqual([true, 43, undefined, 1]);
+  isShown.write(false);
   download!.onError("disk full");
   expect(shown()).toEqual([true, 43, "disk full"]);
   store.performUpgrade!();
-  expect(shown()).toEqual([true, 0, undefined]);
+  expect([...shown(), downloads]).toEqual([true, 0, undefined, 2]);
   download!.onDownloadSuccess();
   expect(shown()).toEqual([false, 0, undefined]);
   end();

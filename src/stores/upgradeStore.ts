@@ -1,7 +1,8 @@
 import type { Backend } from "../backend/backend.ts";
-import { runLoggingFailure } from "../core/task.ts";
+import { runLoggingFailure, startTask } from "../core/task.ts";
 import type { Timer } from "../core/timer.ts";
 import type { MobileDevice, UpgradeAction } from "../device/mobileDevice.ts";
+import { finishPrinting } from "../device/windowLocks.ts";
 import { newRootDynamic } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { subscribeEvent } from "../fennic/event.ts";
@@ -66,27 +67,42 @@ export function newUpgradeStore({ backend, device, timer }: UpgradeStoreOptions)
   checkForUpgrade();
 
   const [isShown, progress, error] = [newRef(false), newRef(0), newRef<string | undefined>(undefined)];
+  let isDownloading = false;
+  function download(begin: Extract<UpgradeAction, { tag: "DownloadAndInstall" }>["start"]): void {
+    if (isDownloading) return isShown.write(true); // people have hidden it
+    isDownloading = true;
+    progress.write(0);
+    error.write(undefined);
+    isShown.write(true);
+    begin({
+      onProgress: (percent) => progress.write(percent),
+      onDownloadSuccess() {
+        isDownloading = false;
+        isShown.write(false);
+      },
+      onError(text) {
+        isDownloading = false;
+        error.write(text);
+        isShown.write(true);
+      },
+    });
+  }
+  const afterPrinting = (leave: () => void): void =>
+    startTask(async (signal) => {
+      await finishPrinting(timer, signal);
+      leave();
+    });
   function perform(action: UpgradeAction): void {
     device.clearNotification(notificationId);
     switch (action.tag) {
       case "ReloadApp":
-        return window.location.reload();
+        return afterPrinting(() => window.location.reload());
       case "OpenStorePage":
         return window.location.assign(action.url);
       case "RunShellUpgrade":
-        return action.run();
+        return afterPrinting(action.run);
       case "DownloadAndInstall":
-        progress.write(0);
-        error.write(undefined);
-        isShown.write(true);
-        action.start({
-          onProgress: (percent) => progress.write(percent),
-          onDownloadSuccess: () => isShown.write(false),
-          onError(text) {
-            error.write(text);
-            isShown.write(true);
-          },
-        });
+        return download(action.start);
     }
   }
   const { upgradeAction } = device;

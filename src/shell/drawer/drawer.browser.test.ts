@@ -180,12 +180,20 @@ test("a swipe to the left closes it, one down the list doesn't", async () => {
   await vi.waitFor(() => expect(drawerOpened.read()).toBe(false));
 });
 
-test("the program asks before it closes", async () => {
+test("the program asks before it closes, on a phone too, where the drawer holds the keyboard", async () => {
+  await page.viewport(500, 600);
   const onAppExit = vi.fn<() => void>();
-  open({ staffInfo: staff({}), onAppExit });
+  const { drawerOpened } = open({ staffInfo: staff({}), onAppExit });
+  drawerOpened.write(false);
+  await drawn();
+  drawerOpened.write(true);
+  await vi.waitFor(() => expect(find("aside").contains(document.activeElement)).toBe(true));
+  find(".navigation__nav-toggle").focus();
+  expect(find("aside").contains(document.activeElement)).toBe(true);
   expect(entries()).toEqual(["Settings", "Help", "Help"]);
   [...document.querySelectorAll<HTMLElement>("nav a")].at(-1)!.click();
   await vi.waitFor(() => expect(document.querySelector(".mdc-dialog--open")).not.toBeNull());
+  expect(find(".mdc-dialog--open").contains(document.activeElement)).toBe(true);
   expect(onAppExit).not.toHaveBeenCalled();
   pressId("Navigation.accept");
   expect(onAppExit).toHaveBeenCalledTimes(1);

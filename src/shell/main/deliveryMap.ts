@@ -15,6 +15,7 @@ import { Route } from "../routes/route.ts";
 import type { RouteName, RouteOf } from "../routes/route.ts";
 import { canAccessRoute } from "../routes/routeRules.ts";
 import type { Main } from "./main.ts";
+import { tryAnew } from "./tryAnew.ts";
 
 /** What the map lights up beside these pages. Beside all others nothing is dimmed. */
 const highlights: { readonly [N in RouteName]?: (route: RouteOf<N>) => MapHighlight } = {
@@ -64,32 +65,28 @@ function loadedMap(main: Main): void {
     if (!isThere && canAccessRoute(staffInfo, route)) router.navigateForward(route);
   };
   const place = newSlot();
-  const start = (): void =>
-    place.replace(() => {
-      const stop = launch(loadMap, (loaded) => {
-        if (!loaded.ok) {
-          reportUncaught(loaded.error);
-          return place.replace(() => loadingFailed(start));
-        }
-        const [{ deliveryMap }, layer] = loaded.value;
-        place.replace(() =>
-          deliveryMap({
-            ...main,
-            layer,
-            style: config.mapStyleUrl,
-            accessToken: config.mapboxAccessToken,
-            mapMode: router.currentRoute.map(mapHighlightOf),
-            isDisplayed: isMapDisplayed.dynamic,
-            openTrip: (id) => open({ tag: "TripDetails", id, via: undefined }),
-            openUnassignedDeliveryJobs: () => open({ tag: "DeliveryJobs", mode: "UnassignedJobs" }),
-            openDashboard: () => open({ tag: "Dashboard" }),
-            openDrivers: () => open({ tag: "Drivers" }),
-          }),
-        );
-      });
-      onCleanup(stop);
-    });
-  start();
+  const stop = launch(loadMap, (loaded) => {
+    if (!loaded.ok) {
+      reportUncaught(loaded.error);
+      return place.replace(() => loadingFailed(() => tryAnew(main)));
+    }
+    const [{ deliveryMap }, layer] = loaded.value;
+    place.replace(() =>
+      deliveryMap({
+        ...main,
+        layer,
+        style: config.mapStyleUrl,
+        accessToken: config.mapboxAccessToken,
+        mapMode: router.currentRoute.map(mapHighlightOf),
+        isDisplayed: isMapDisplayed.dynamic,
+        openTrip: (id) => open({ tag: "TripDetails", id, via: undefined }),
+        openUnassignedDeliveryJobs: () => open({ tag: "DeliveryJobs", mode: "UnassignedJobs" }),
+        openDashboard: () => open({ tag: "Dashboard" }),
+        openDrivers: () => open({ tag: "Drivers" }),
+      }),
+    );
+  });
+  onCleanup(stop);
 }
 
 /**

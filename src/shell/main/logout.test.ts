@@ -1,9 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { handClock } from "../../core/handClock.fixture.ts";
 import { memoryStorage } from "../../core/storage.ts";
-import { inWindowTurn } from "../../device/windowLocks.ts";
+import { inWindowTurn, patienceForPaper } from "../../device/windowLocks.ts";
 import { newRef } from "../../fennic/ref.ts";
-import { patienceAtEnd, patienceForPaper, performLogout } from "./logout.ts";
+import { patienceAtEnd, performLogout } from "./logout.ts";
 
 test("people are logged out though the backend never answers", async () => {
   const { timer, pass } = handClock();

@@ -5,7 +5,7 @@ import { startTask } from "../../core/task.ts";
 import { withTimeout } from "../../core/timer.ts";
 import type { Timer } from "../../core/timer.ts";
 import type { MobileDevice } from "../../device/mobileDevice.ts";
-import { whenTurnsEnd } from "../../device/windowLocks.ts";
+import { finishPrinting } from "../../device/windowLocks.ts";
 import { deviceItems } from "../../model/storedItems.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
 import { removeAuthToken } from "../start/authToken.ts";
@@ -21,12 +21,6 @@ interface LogoutEnv {
 
 /** Milliseconds that people wait at most for a backend that doesn't answer, before they are out all the same. */
 export const patienceAtEnd = 5000;
-
-/** The same for a printer. */
-export const patienceForPaper = 10_000;
-/** Whoever ends the program while it prints leaves the paper whole: the next person's would know nothing of it. */
-export const finishPrinting = (timer: Timer, signal: AbortSignal): Promise<void> =>
-  withTimeout(timer, patienceForPaper, whenTurnsEnd, signal);
 
 /** Ends the login on this device, whether or not the backend hears of it. */
 export function performLogout(env: LogoutEnv): void {

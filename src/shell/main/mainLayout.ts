@@ -17,6 +17,7 @@ import { loadAllScreens, loadedScreen, loadScreen } from "../screens/screens.ts"
 import { deliveryMapPlace, isDeliveryMapAvailable } from "./deliveryMap.ts";
 import { keepFocus } from "./keepFocus.ts";
 import type { Main } from "./main.ts";
+import { tryAnew } from "./tryAnew.ts";
 
 /** These show deliveries, which come some time after the start. */
 const showingDeliveries: ReadonlySet<RouteName> = new Set<RouteName>([
@@ -38,10 +39,10 @@ const loadingPage = ({ globalInfo }: Main, title = constDyn("")): PageLayout =>
     toolbar: { ...defaultToolbar(globalInfo), title },
     body: () => mainContent(() => loadingIndicator("")),
   });
-const failedPage = ({ globalInfo }: Main): PageLayout =>
+const failedPage = (main: Main): PageLayout =>
   pageWithToolbar({
-    toolbar: defaultToolbar(globalInfo),
-    body: () => mainContent(() => loadingFailed(() => window.location.reload())),
+    toolbar: defaultToolbar(main.globalInfo),
+    body: () => mainContent(() => loadingFailed(() => tryAnew(main))),
   });
 
 /** The place of the current screen. Each new route, though it may differ only in a date, starts a screen of its own. */

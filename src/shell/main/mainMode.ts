@@ -1,8 +1,9 @@
 import { backendClock } from "../../backend/backendClock.ts";
 import { onCleanup } from "../../core/environment.ts";
 import { startTask } from "../../core/task.ts";
-import { hostTimer, withTimeout } from "../../core/timer.ts";
+import { hostTimer, keepTrying, withTimeout } from "../../core/timer.ts";
 import { locationTrackingStatus } from "../../device/deviceSetup.ts";
+import { finishPrinting } from "../../device/windowLocks.ts";
 import { latenessStatusKind } from "../../features/delivery/deliveryStatus.ts";
 import { driverDutyEntry } from "../../features/delivery/driverDuty.ts";
 import { overallLateness } from "../../features/delivery/lateness.ts";
@@ -34,7 +35,7 @@ import { handlePauseResume, stayAwakeInBackground } from "./appState.ts";
 import { backButtonAction } from "./backButton.ts";
 import { connectionSnackbars, networkErrorText } from "./connectionSnackbars.ts";
 import { trackDriverLocation } from "./driverLocation.ts";
-import { finishPrinting, patienceAtEnd, performLogout, reloadWithoutRoute } from "./logout.ts";
+import { patienceAtEnd, performLogout, reloadWithoutRoute } from "./logout.ts";
 import type { Main, MainModeEnv } from "./main.ts";
 import { mainLayout } from "./mainLayout.ts";
 import { startServices } from "./services.ts";
@@ -192,7 +193,7 @@ function staffChanges({ backend, globalStorage, staffInfo, device, authToken }: 
     isLoggedIn: () => readAuthToken(globalStorage) === authToken,
     restart: changed.fire,
   };
-  scopedTasks()((signal) => refreshStaffInfo(refresh, signal));
+  scopedTasks()((signal) => keepTrying(hostTimer, (own) => refreshStaffInfo(refresh, own), signal));
   return changed.event;
 }
 

@@ -1,10 +1,12 @@
 import { backendClock } from "../../backend/backendClock.ts";
+import { isConnectionFailure } from "../../backend/jsonRpc.ts";
 import { takeGreatestBy } from "../../core/arrays.ts";
 import { onCleanup } from "../../core/environment.ts";
 import { debugLog } from "../../core/log.ts";
 import { exposeDebugAction } from "../../core/pageHooks.ts";
-import { startTask } from "../../core/task.ts";
-import { hostTimer } from "../../core/timer.ts";
+import { startKillable, startTask } from "../../core/task.ts";
+import type { Task } from "../../core/task.ts";
+import { hostTimer, keepTrying } from "../../core/timer.ts";
 import type { TrackEvent } from "../../core/timeTrace.ts";
 import type { TerminalUse } from "../../device/configurationIssues.ts";
 import { exportLogs } from "../../device/consoleLog.ts";
@@ -207,12 +209,19 @@ function announceOrders({ staffInfo, device }: MainModeEnv, running: Running): v
   }
 }
 
-/** Has the backend send push messages to this device. */
+/** Has the backend send push messages to this device, though the session may begin before the network is there. */
 function subscribePushMessages({ backend, deviceId, fcmToken }: MainModeEnv): void {
+  let stop = (): void => {};
+  onCleanup(() => stop());
   forEachDyn((token) => {
+    stop();
     if (token.tag === "NoToken") return;
     const request = { fcmToken: token.contents, deviceId: DeviceId(deviceId) };
-    startTask((signal) => backend.subscribe(request, signal));
+    const subscribe: Task<void> = async (signal) => {
+      const answer = await backend.subscribe(request, signal);
+      if (!answer.ok && isConnectionFailure(answer.error)) throw new Error(answer.error);
+    };
+    stop = startKillable((signal) => keepTrying(hostTimer, subscribe, signal));
   }, fcmToken);
 }
 

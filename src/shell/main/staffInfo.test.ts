@@ -41,7 +41,8 @@ test("the session starts anew when rights have changed or the login has ended, a
   expect(await refreshWith({ ok: true, value: again })).toEqual({ restarts: 0, stored: staffInfo });
   expect(await refreshWith({ ok: true, value: promoted })).toEqual({ restarts: 1, stored: promoted });
   expect(await refreshWith(status(401))).toEqual({ restarts: 1, stored: undefined });
-  expect(await refreshWith(status(500))).toEqual({ restarts: 0, stored: staffInfo });
+  expect(await refreshWith(status(404))).toEqual({ restarts: 0, stored: staffInfo });
+  await expect(refreshWith(status(500))).rejects.toThrow("StatusCode 500"); // to be tried again
 });
 
 test("a full storage keeps no right that was taken away", async () => {

@@ -1,5 +1,5 @@
 import type { Backend } from "../../backend/backend.ts";
-import { showJsonRpcCallError } from "../../backend/jsonRpc.ts";
+import { isConnectionFailure, showJsonRpcCallError } from "../../backend/jsonRpc.ts";
 import { equal } from "../../core/schema.ts";
 import { removeStorageItem } from "../../core/storage.ts";
 import type { Storage } from "../../core/storage.ts";
@@ -42,7 +42,10 @@ interface StaffRefresh {
   readonly restart: () => void;
 }
 
-/** Asks again who is logged in; the session starts anew when that, or what this person may do, has changed. */
+/**
+ * Asks again who is logged in; the session starts anew when that, or what this person may do, has changed. Fails when it
+ * should be tried once more, because the backend couldn't be reached.
+ */
 export async function refreshStaffInfo(refresh: StaffRefresh, signal: AbortSignal): Promise<void> {
   const { backend, globalStorage, staffInfo, deviceInfo, isLoggedIn, restart } = refresh;
   const answer = await backend.getStaffInfo({ deviceInfo }, signal);
@@ -57,5 +60,8 @@ export async function refreshStaffInfo(refresh: StaffRefresh, signal: AbortSigna
     removeStorageItem(deviceItems.staffInfo, globalStorage);
     return restart();
   }
-  console.error(`refreshStaffInfo failed: ${showJsonRpcCallError(answer.error)}`);
+  const reason = showJsonRpcCallError(answer.error);
+  const failure = `refreshStaffInfo failed: ${reason}`;
+  if (isConnectionFailure(reason)) throw new Error(failure);
+  console.error(failure);
 }
