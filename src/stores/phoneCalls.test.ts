@@ -3,6 +3,7 @@ import type { Backend } from "../backend/backend.ts";
 import { runCleanupScope } from "../core/environment.ts";
 import { handClock } from "../core/handClock.fixture.ts";
 import { memoryStorage } from "../core/storage.ts";
+import { delay } from "../core/timer.ts";
 import { replaceReport } from "../core/uncaught.ts";
 import { idleDevice } from "../device/mobileDevice.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
@@ -56,15 +57,24 @@ test("calls are asked for at once, at intervals and on demand, for all restauran
   expect([poll.mock.calls.length, clock.pending()]).toEqual([3, 0]);
 });
 
-test("a poll without an answer is given up when the next one starts, or the scope ends", async () => {
-  const { end, clock, poll } = startCalls(true);
+test("polls overlap, and the last answer wins; one that hangs is given up in the end", async () => {
+  const { store, end, clock, poll } = startCalls(true);
   await clock.pass(0);
+  const late = (answer: readonly RestaurantPhoneCall[]) => async (): ReturnType<typeof poll> => {
+    await delay(clock.timer, 20_000, new AbortController().signal);
+    return { ok: true, value: answer };
+  };
+  poll.mockImplementationOnce(late([]));
   poll.mockReturnValue(new Promise(() => {}));
-  await clock.pass(75_000);
+  await clock.pass(34_999);
+  expect(store.phoneCallsD.read()).toEqual([call]);
+  await clock.pass(1);
+  expect(store.phoneCallsD.read()).toEqual([]);
+  await clock.pass(40_000);
   const areGivenUp = () => poll.mock.calls.map(([, signal]) => signal.aborted);
-  expect(areGivenUp()).toEqual([false, true, true, true, true, false]);
+  expect(areGivenUp()).toEqual([false, false, true, true, false, false]);
   end();
-  expect(areGivenUp().at(-1)).toBe(true);
+  expect(areGivenUp().slice(-2)).toEqual([true, true]);
 });
 
 test("others get no calls", async () => {

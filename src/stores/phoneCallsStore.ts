@@ -55,8 +55,9 @@ export function newPhoneCallsStore({ backend, device, staffInfo, timer }: PhoneC
   const ask = (signal: AbortSignal) => backend.getUnclaimedRestaurantsPhoneCalls({ restaurantIds }, signal);
   const poll = (): void =>
     startPoll(async (signal) => {
-      // A browser has only a few connections: polls that hang would soon keep everything else waiting.
-      const answer = await withTimeout(timer, interval, ask, signal);
+      // A slow answer counts though the next poll has begun. But a browser has only a few connections: polls that hang would
+      // soon keep everything else waiting.
+      const answer = await withTimeout(timer, 2 * interval, ask, signal);
       if (answer?.ok) calls.set(answer.value);
     });
   subscribeEvent(poll, tickEvery(timer, interval));

@@ -248,3 +248,13 @@ test("a correction starts from the stored invoice; one without a kind of names m
   });
   await vi.waitFor(() => expect(printed).toHaveLength(1));
 });
+
+test("an order whose invoice is to be corrected though it has none gets one, whatever the backend says", async () => {
+  const { createInvoice, editInvoice, exit } = open({ mode: "EditInvoice", isOffline: true });
+  await vi.waitFor(() => type("nip", "5555555555"));
+  await press();
+  await dialogOpened();
+  pressId("EditInvoice.submit");
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce());
+  expect([createInvoice.mock.calls.length, editInvoice.mock.calls.length]).toEqual([1, 0]);
+});

@@ -141,8 +141,10 @@ export function editInvoicePage(env: EditInvoiceEnv): PageLayout {
       dynWidgetWith(stored, (state) => {
         if (state.tag === "RequestPending") return mainContent(() => loadingIndicator(""));
         const answer = requestResult(state);
-        if (answer?.ok === false) return mainContent(() => loadingFailed(again.fire));
-        invoiceEditor(env, order, answer?.value);
+        if (answer?.ok !== false) return invoiceEditor(env, order, answer?.value);
+        const held = order.read();
+        if (held && !held.invoiceInfo) return invoiceEditor(env, order, undefined); // it gets its first one
+        mainContent(() => loadingFailed(again.fire));
       }),
   });
 }

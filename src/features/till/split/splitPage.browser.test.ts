@@ -31,13 +31,16 @@ const draftOf = (...items: readonly StoredCartItem[]): OrderDraft =>
 type Answer = Result<CheckoutResult<readonly OrderId[]>, string>;
 const success: Answer = { ok: true, value: { tag: "CheckoutSuccess", errors: [], result: [OrderId(8)] } };
 
+const answered = <T>(error: string | undefined, value: T): Result<T, string> =>
+  error === undefined ? { ok: true, value } : { ok: false, error };
+
 /** The backend holds a draft; `answer` tells what becomes of a split. */
 function open(
   draft: OrderDraft | undefined,
   answer: (request: SplitDineInOrderRequest) => Answer = () => success,
-  isDown = false,
+  failures: { getOrderDetails?: string | undefined; getOrderDraft?: string | undefined } = {},
 ) {
-  const held = { draft, isDown };
+  const held = { draft };
   const done: unknown[] = [];
   const requests: SplitDineInOrderRequest[] = [];
   const location = { tag: "ServingLocation", areaId: 7, areaName: "Room", pointName: "1" };
@@ -52,8 +55,8 @@ function open(
   const live = newRef<OrderInfo | undefined>(undefined);
   const session = testSession({
     backend: {
-      getOrderDetails: async () => ({ ok: true, value: { order } }),
-      getOrderDraft: async () => (held.isDown ? { ok: false, error: "Offline" } : { ok: true, value: held.draft }),
+      getOrderDetails: async () => answered(failures.getOrderDetails, { order }),
+      getOrderDraft: async () => answered(failures.getOrderDraft, held.draft),
       async splitDineInOrderRequest(request) {
         requests.push(request);
         return answer(request);
@@ -185,8 +188,11 @@ test("what a colleague has added to the order meanwhile isn't lost", async () =>
   expect(requests[0]!.source.items).toHaveLength(2);
 });
 
-test("without what the till has kept, the order can only be left", async () => {
-  const { done, requests } = open(undefined);
+test.each([
+  ["is nothing", undefined],
+  ["can't be had", "Offline"],
+])("where what the till has kept %s, the order can only be left", async (_, error) => {
+  const { done, requests } = open(undefined, undefined, { getOrderDraft: error });
   await vi.waitFor(() => expect(cards()).toHaveLength(2));
   split();
   expect(splitButton()).toHaveProperty("disabled", true);
@@ -195,10 +201,11 @@ test("without what the till has kept, the order can only be left", async () => {
 });
 
 test("an order that can't be loaded says so, and comes once the backend is there again", async () => {
-  const { held } = open(draftOf(ordered("Soup"), ordered("Tea")), undefined, true);
+  const failures: { getOrderDetails?: string } = { getOrderDetails: "Offline" };
+  open(draftOf(ordered("Soup"), ordered("Tea")), undefined, failures);
   await vi.waitFor(() => expect(find("main h2").innerText).toBe("Data loading failed."));
   expect(splitButton()).toHaveProperty("disabled", true);
-  held.isDown = false;
+  delete failures.getOrderDetails;
   find("main button").click();
   await moveTea();
   expect(splitButton()).toHaveProperty("disabled", false);

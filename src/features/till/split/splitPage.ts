@@ -81,15 +81,16 @@ function splitOrderState({ backend, menuStore, orderCompoundId: ids }: SplitOrde
   function load(): void {
     hasFailed.write(false);
     start(async (signal) => {
-      const [details, draft] = await Promise.all([
-        backend.getOrderDetails(ids, signal),
-        backend.getOrderDraft(ids, signal),
-      ]);
-      if (!details.ok || !draft.ok) return hasFailed.write(true);
-      const found = keptOrder(draft.value);
+      const answer = await backend.getOrderDetails(ids, signal);
+      if (answer.ok) order.write(answer.value.order);
+      else hasFailed.write(true);
+    });
+    start(async (signal) => {
+      const answer = await backend.getOrderDraft(ids, signal);
+      const found = answer.ok ? keptOrder(answer.value) : undefined;
+      if (!found || kept.read()) return; // staff may be dividing it already
       kept.write(found);
-      receipts.write(splitReceipts(found?.cart.items ?? []));
-      order.write(details.value.order);
+      receipts.write(splitReceipts(found.cart.items));
     });
   }
   load();
@@ -126,7 +127,7 @@ function splitCall(env: SplitOrderPageEnv, { kept, order, receipts }: SplitState
   function split(): void {
     logAnalytics("splitorder_submit");
     const [shown, held] = [order.read(), kept.read()];
-    const obstacle = shown && obstacleTo("split", env, shown);
+    const obstacle = shown && held && obstacleTo("split", env, shown);
     if (obstacle) return showMessage(translateText(obstacle));
     canSubmit.write(false);
     if (shown && held) call.run({ backend, ids, currency: shown.currency, kept: held, receipts: receipts.read() });

@@ -31,7 +31,7 @@ export const restaurantSelectionPage = (
   newOrderInitPage(env, () =>
     container([withClass("container--limited")], () =>
       section([withClass("section--no-header")], () =>
-        mdcListDiv([withClass("mdc-list--two-line u-pb0 restaurant-list")], () => {
+        mdcListDiv([withClass("mdc-list--two-line list-bordered-bottom u-pb0 restaurant-list")], () => {
           for (const { address, id, name } of restaurants) {
             el("label", [], () =>
               linkElement(
