@@ -37,10 +37,8 @@ test("deliveries are entered by hand and brought by a driver, though some answer
     addRule(world, { on: "createDeliveryJob", times: 1, fail: "answerLost" });
     await add(dispatcher);
     await dispatcher.waitForURL(/#DeliveryJobs\?mode=UnassignedJobs$/);
-    // The browser has sent it once more.
-    const toBring = () => jobsFor(world, "Pan z daleka").filter(({ status: { tag } }) => tag !== "Cancelled");
-    await expect.poll(toBring).toHaveLength(1);
-    const [second] = toBring();
+    const [second, ...others] = jobsFor(world, "Pan z daleka");
+    expect(others).toEqual([]);
 
     const kasia = world.drivers.all().find(({ name }) => name.startsWith("Kasia"))!;
     const trip = addTrip(world, [first!.id, second!.id], { driverId: kasia.staffId });

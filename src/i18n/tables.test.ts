@@ -12,7 +12,7 @@ const tagsIn = (text: string): readonly string[] => text.match(/<[^>]*>/g) ?? []
 /** Only the complete languages have these, and the counts below leave them out: a new text goes here. */
 const newer = `spoken.* views.settings.printing.banner.*
   receipt.action.confirmPrinted receipt.error.perhapsPrinted receipt.message.lookAtPrinter views.{newOrder,splitOrder}.orderChanged
-  views.delivery.{deliveryJobDetails,tripDetails}.missing`;
+  views.delivery.{deliveryJobDetails,tripDetails}.missing views.delivery.deliveryJobDetails.enteredTwice views.delivery.settlements.checkEntries`;
 
 const lackedByMost = `${newer}
   errorReport.problemReadingLogs generic.hide networkConnectionSnackbar.connectionRestored

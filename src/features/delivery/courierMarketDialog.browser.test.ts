@@ -129,6 +129,18 @@ test("a booked courier can only stay or be given up", async () => {
   await vi.waitFor(() => expect(page.booked).toMatchObject([{ provider: null }]));
 });
 
+test("a courier who has refused isn't asked again unless staff choose him", async () => {
+  const page = openPage();
+  const refused: ExternalCourier = { ...stava, info: { ...stava.info, state: { tag: "Rejected" } } };
+  page.job.write({ ...bookedJob, courier: refused, isAccepted: false });
+  page.offers(glovo(21.5), stava);
+  await page.open();
+  await vi.waitFor(() => expect(rows()).toHaveLength(2));
+  expect(accept()).toBeDisabled();
+  choose(1);
+  expect(accept()).toBeEnabled();
+});
+
 test("without offers there is nothing to assign, and the reason is told", async () => {
   const page = openPage();
   page.answer(422, { message: "Closed" });

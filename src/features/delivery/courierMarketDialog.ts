@@ -3,11 +3,10 @@ import { backendErrorText } from "../../backend/backendErrorText.ts";
 import { services } from "../../backend/methods.ts";
 import { callRpcService } from "../../backend/rpcService.ts";
 import type { Result } from "../../core/result.ts";
-import { equal, optional } from "../../core/schema.ts";
+import { optional, string } from "../../core/schema.ts";
 import { startTask } from "../../core/task.ts";
 import { newCall } from "../../fennic/call.ts";
-import { newChoiceRef } from "../../fennic/choiceRef.ts";
-import type { ChoiceRef } from "../../fennic/choiceRef.ts";
+import { makeChoiceRef } from "../../fennic/choiceRef.ts";
 import { el, dynText, text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { attr, attrs, withClass } from "../../fennic/dom/props.ts";
@@ -20,8 +19,9 @@ import { mdcIndeterminateProgress } from "../../form/mdcProgress.ts";
 import { formatMoney } from "../../i18n/currency.ts";
 import { shortDurationText } from "../../i18n/durationText.ts";
 import { translateText } from "../../i18n/texts.ts";
-import { courierInfo, courierProvider, ExternalCourier } from "../../model/delivery/externalCourier.ts";
+import { courierInfo, courierProvider } from "../../model/delivery/externalCourier.ts";
 import type {
+  ExternalCourier,
   ExternalCourierInfo,
   ExternalCourierJob,
   GetExternalCouriers,
@@ -55,8 +55,7 @@ function termsText({ currency, eta, price }: ExternalCourierInfo): string {
   return [...cost, ...(eta === undefined ? [] : [`(${shortDurationText(eta)})`])].join(" ");
 }
 
-function courierLabel(courier: ExternalCourier | undefined): void {
-  if (courier === undefined) return text(translateText("generic.none"));
+function courierLabel(courier: ExternalCourier): void {
   const info = courierInfo(courier);
   const picture = courierProviderIcon(courierProvider(courier));
   plainDiv([withClass("courier-offer")], () => {
@@ -66,47 +65,47 @@ function courierLabel(courier: ExternalCourier | undefined): void {
   });
 }
 
-const Choice = optional(ExternalCourier);
-type Choice = ExternalCourier | undefined;
-
-/** What staff can choose: of a courier that has been booked only whether he stays. */
+/** What staff can choose, by its name, as its price changes: of a courier who has been booked only whether he stays. */
 function courierChoice(
-  booked: Dynamic<ExternalCourierJob | undefined>,
+  job: Dynamic<ExternalCourierJob | undefined>,
   offers: Dynamic<readonly ExternalCourier[] | undefined>,
 ) {
-  const choices: Dynamic<readonly Choice[]> = combine(booked, offers, (job, offered = []) =>
-    job?.isAccepted ? [undefined, job.courier] : offered,
-  );
-  const choice = newChoiceRef(Choice, choices, booked.read()?.courier);
-  const chosen = choice.currentChoice;
-  const bookedId = (): number | undefined => (booked.read()?.isAccepted ? booked.read()?.id : undefined);
-  let known = bookedId();
-  forEachDyn((now) => {
-    const before = chosen.read();
-    if (bookedId() !== known) {
-      known = bookedId();
-      return chosen.write(booked.read()?.courier); // by another terminal: nobody means to give him up
-    }
-    // With another price or time an offer is another one: what was touched stays chosen all the same.
-    if (before === undefined || now.some((one) => equal(Choice, one, before))) return;
-    const same = now.find((one) => one?.info.providerName === before.info.providerName);
-    if (same) chosen.write(same);
-  }, choices);
-  const canAssign = combine(chosen.dynamic, choices, booked, (courier, offered, job) => {
-    const isOffered = offered.some((one) => equal(Choice, one, courier));
-    return isOffered && !equal(Choice, courier, job?.courier);
-  });
-  return { choice, canAssign };
+  const nameOf = (courier: ExternalCourier | undefined): string | undefined => courier?.info.providerName;
+  const booked = job.map((one) => (one?.isAccepted ? one.courier : undefined));
+  const couriers = combine(booked, offers, (courier, offered = []) => (courier ? [undefined, courier] : offered));
+  const names = couriers.map((all) => all.map(nameOf));
+  const bookedName = uniqDyn(booked.map(nameOf));
+  const courierOf = (name: string | undefined) => couriers.map((all) => all.find((one) => nameOf(one) === name));
+  const chosen = newRef<string | undefined>(undefined);
+  forEachDyn((name) => chosen.write(name), bookedName); // also by another terminal: nobody means to give him up
+  return {
+    choice: makeChoiceRef(optional(string), names, chosen),
+    courierOf,
+    provider() {
+      const courier = courierOf(chosen.read()).read();
+      return courier && courierProvider(courier);
+    },
+    canAssign: combine(
+      names,
+      chosen.dynamic,
+      bookedName,
+      (offered, name, before) => name !== before && offered.includes(name),
+    ),
+  };
 }
+type CourierChoice = ReturnType<typeof courierChoice>;
 
-function courierList(choice: ChoiceRef<Choice>): void {
-  const field = choiceFieldWithLabels(choice, (courier) => courier?.info.providerName ?? "", Choice);
+function courierList({ choice, courierOf }: CourierChoice): void {
+  const field = choiceFieldWithLabels(choice, (name) => name ?? "", optional(string));
   mdcRadioList({
     field: fieldWithId("ExternalCouriersDialog.courier", field),
     groupName: "external-couriers",
     testId: "ExternalCouriersDialog",
     props: [withClass("dialog-options list-auto-height list-auto-height--slim")],
-    renderLabel: courierLabel,
+    renderLabel(name) {
+      if (name === undefined) text(translateText("generic.none"));
+      else dynWidgetWith(courierOf(name), (courier) => courier && courierLabel(courier));
+    },
   });
 }
 
@@ -169,35 +168,34 @@ export function courierMarketDialog(env: Env): (opening: CourierMarketOpening) =
       () => dialogTitle(() => dynText(key.map(translateText))),
     );
   }
-  function content(choice: ChoiceRef<Choice>): void {
+  function content(couriers: CourierChoice): void {
     const isBusy = combine(isLoading, booking.isRunning, (loads, books) => loads || books);
     plainDiv([attr("style", "height: 4px")], () => whenDyn(isBusy, mdcIndeterminateProgress)); // its place stays
     whenDyn(
       offers.dynamic.map((offered) => offered?.length === 0),
       () => paragraph(() => text(translateText("views.delivery.courierMarket.noAvailableCouriersFound"))),
     );
-    courierList(choice);
+    courierList(couriers);
     dynWidgetWith(uniqDyn(error.dynamic), (message) => {
       if (message !== "") paragraph([withClass("u-color-error courier-market__error")], () => text(message));
     });
   }
 
   dialogWhileJust(opened, ({ order, deliveryJobId, mExternalCourierJobD }, close) => {
-    const { choice, canAssign } = courierChoice(mExternalCourierJobD, offers.dynamic);
+    const couriers = courierChoice(mExternalCourierJobD, offers.dynamic);
     function accept(): void {
-      const courier = choice.currentChoice.read();
-      const provider = courier && courierProvider(courier);
       error.write("");
-      booking.run({ orderId: order.id, restaurantId: order.restaurantId, deliveryJobId, provider });
+      const { id: orderId, restaurantId } = order;
+      booking.run({ deliveryJobId, orderId, provider: couriers.provider(), restaurantId });
     }
     dialogSurface(() => {
       title();
-      dialogContent([withClass("courier-market")], () => content(choice));
+      dialogContent([withClass("courier-market")], () => content(couriers));
       dialogActions(() => {
         dialogButton(withFieldId("CourierMarketDialog.close", close), [], () =>
           dynText(hasOffers.map((some) => translateText(some ? "generic.cancel" : "generic.close"))),
         );
-        const props = [withClass("mdc-button--raised"), disabledWhen(canAssign.map((can) => !can))];
+        const props = [withClass("mdc-button--raised"), disabledWhen(couriers.canAssign.map((can) => !can))];
         whenDyn(hasOffers, () =>
           dialogButton(withFieldId("CourierMarketDialog.accept", accept), props, () =>
             text(translateText("views.delivery.tripDetails.driverDialog.assign")),

@@ -90,7 +90,7 @@ const effects = {
     jobIs(state, deliveryJobId, (job) => equal(DeliveryPaymentMethod, job.paymentMethod, paymentMethod)),
   changeTripNote: ({ note, tripId }, state) => tripIs(state, tripId, (trip) => trip.note === note),
   changeTripStatus: ({ tripId, tripStatus }, state) => tripIs(state, tripId, ({ status }) => status === tripStatus),
-  createDeliveryJob: ({ deliveryRef, deliveryTime, destinationName, restaurantId }, state, before) =>
+  createDeliveryJob: ({ deliveryRef, deliveryTime, destinationName, paymentDue, restaurantId }, state, before) =>
     findNewJob(
       state,
       before,
@@ -98,6 +98,7 @@ const effects = {
         job.restaurantId === restaurantId &&
         job.deliveryTime === deliveryTime &&
         job.destination.name === destinationName &&
+        job.paymentDue === paymentDue &&
         equal(DeliveryRef, job.deliveryRef, deliveryRef),
     ),
   createNewTrip: newTrip,

@@ -38,7 +38,7 @@ import { noteField } from "./noteField.ts";
 import { deliveryPaymentMethodDialog } from "./paymentMethodDialog.ts";
 import { deliveryStatusDialog } from "./statusDialog.ts";
 import type { StatusDialog } from "./statusDialog.ts";
-import { twinGuard } from "./twinJobs.ts";
+import { tellOfTwin } from "./twinJobs.ts";
 
 type OfSession =
   | "backend"
@@ -54,6 +54,7 @@ type OfSession =
   | "logAnalytics"
   | "networkError"
   | "notifyStaleDelivery"
+  | "openMessageBox"
   | "timer"
   | "tz"
   | "vekNotDeliveredReasons";
@@ -95,7 +96,7 @@ function jobActions(env: JobPageEnv, shown: Dynamic<ShownJob | undefined>) {
   });
   const changePayment = deliveryCommand(env, "changePaymentMethod");
   const assign = deliveryCommand(env, "assignDeliveryJobsToTrip");
-  const repeat = deliveryCommand(env, "repeatDeliveryJob", { done: env.openDeliveryJob, follow: twinGuard(env) });
+  const repeat = deliveryCommand(env, "repeatDeliveryJob", { done: env.openDeliveryJob, follow: tellOfTwin(env) });
 
   const openStatusDialog = makeDialog(deliveryStatusDialog);
   const openPaymentDialog = makeDialog(deliveryPaymentMethodDialog);

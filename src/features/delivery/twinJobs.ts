@@ -1,15 +1,16 @@
 import { Money } from "../../core/money.ts";
 import { equal, optional, record, string } from "../../core/schema.ts";
-import { startInBackground, startTask } from "../../core/task.ts";
+import { startTask } from "../../core/task.ts";
 import { onceJustDyn } from "../../fennic/dynamic.ts";
+import { translateWith } from "../../i18n/texts.ts";
 import { DeliveryRef, DestinationSummary } from "../../model/delivery/deliveryJob.ts";
 import type { DeliveryJob, DeliveryJobInfo } from "../../model/delivery/deliveryJob.ts";
 import { RestaurantId } from "../../model/ids.ts";
 import type { DeliveryJobId } from "../../model/ids.ts";
 import type { DeliveryState } from "../../stores/deliveryStore.ts";
+import { simpleMessage } from "../../ui/messageBox.ts";
 import type { Session } from "../session.ts";
-import { commandResult } from "./deliveryCommands.ts";
-import { isUnassignedAwaiting } from "./jobs.ts";
+import { jobTimeAndAddressText } from "./jobTexts.ts";
 
 const contents = record({
   customerRemarks: optional(string),
@@ -21,36 +22,33 @@ const contents = record({
   value: optional(Money),
 });
 const sameMinute = (a = 0, b = 0): boolean => Math.abs(a - b) < 60_000;
-/** Only ever the earlier one: two people who make the same at once would else cancel each other's. */
-const isTwin = (made: DeliveryJob, other: DeliveryJobInfo): boolean =>
-  other.deliveryJob.id < made.id &&
-  isUnassignedAwaiting(other) &&
-  sameMinute(made.createdAt, other.deliveryJob.createdAt) &&
-  sameMinute(made.deliveryTime, other.deliveryJob.deliveryTime) &&
-  equal(contents, made, other.deliveryJob);
+/** Only ever the earlier one: of two people who make the same at once, one is to hear of it. */
+const isTwin = (made: DeliveryJob, { deliveryJob: other }: DeliveryJobInfo): boolean =>
+  other.id < made.id &&
+  other.status.tag !== "Cancelled" &&
+  sameMinute(made.createdAt, other.createdAt) &&
+  sameMinute(made.deliveryTime, other.deliveryTime) &&
+  equal(contents, made, other);
 
-/** By then every terminal has heard of what was made at the same time. */
-const patience = 150_000;
+/** So many milliseconds the live data have to show what was made at the same time. */
+const patience = 30_000;
 
 /**
- * A browser repeats a call whose connection breaks before the answer: of a job that was made twice by that one is left. For
- * the `follow` of a command that makes one.
+ * For the `follow` of a command that makes a job: tells staff when there are two. A browser repeats a call whose connection
+ * breaks before the answer, but a colleague may have wanted just the same: only people can say whether one has to go.
  */
-export const twinGuard =
-  ({ backend, deliveryStore, timer }: Pick<Session, "backend" | "deliveryStore" | "timer">) =>
+export const tellOfTwin =
+  ({ deliveryStore, openMessageBox, timer, tz }: Pick<Session, "deliveryStore" | "openMessageBox" | "timer" | "tz">) =>
   (id: DeliveryJobId, { allDeliveryJobInfos: known }: DeliveryState): void => {
     const twin = deliveryStore.state.map(({ allDeliveryJobInfos: jobs }) => {
       const made = jobs.get(id)?.deliveryJob;
-      // Somebody may want two alike: the first of them was known.
-      const others = [...jobs.values()].filter(({ deliveryJob }) => !known.has(deliveryJob.id));
-      return made && others.find((other) => isTwin(made, other))?.deliveryJob.id;
+      return made && [...jobs.values()].find((other) => !known.has(other.deliveryJob.id) && isTwin(made, other));
     });
-    const cancel = (deliveryJobId: DeliveryJobId): void =>
-      startInBackground(async (signal) => {
-        const request = { deliveryJobId, deliveryStatus: { tag: "Cancelled" } } as const;
-        const answer = commandResult(await backend.changeDeliveryJobStatus(request, signal));
-        if (answer.ok) deliveryStore.syncWith(answer.value);
-      });
-    timer.setTimeout(patience, onceJustDyn(cancel, twin));
+    function tell(job: DeliveryJobInfo): void {
+      const name = [job.deliveryJob.destination.name, jobTimeAndAddressText(tz, job)].filter(Boolean).join(", ");
+      const message = translateWith("views.delivery.deliveryJobDetails.enteredTwice", { name });
+      openMessageBox(simpleMessage({ title: undefined, message }));
+    }
+    timer.setTimeout(patience, onceJustDyn(tell, twin));
     startTask(deliveryStore.syncNow);
   };

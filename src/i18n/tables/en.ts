@@ -863,6 +863,7 @@ export const en = {
       deliveryJobDetails: {
         cancel: "Cancel delivery",
         complete: "Mark as done",
+        enteredTwice: "This delivery has been entered twice: %{name}. If that isn't right, cancel one of them.",
         missing: "This delivery isn't there any more",
         remainingTime: "(%{time} remaining)",
         repeat: "Repeat",
@@ -936,6 +937,8 @@ export const en = {
         underpaidTotal: "Underpaid",
       },
       settlements: {
+        checkEntries:
+          "New on the account: %{entries}. If that isn't right, add what is missing, or balance what is too much with an opposite entry.",
         lastEarningsCalculated: "Last salary at %{date}",
         settlementStatus: {
           driverOwesTheRestaurant: "Driver owes the restaurant",

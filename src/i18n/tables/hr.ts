@@ -862,6 +862,7 @@ export const hr: Table = {
       deliveryJobDetails: {
         cancel: "Otkaži dostavu",
         complete: "Završi dostavu",
+        enteredTwice: "Ova je dostava unesena dvaput: %{name}. Ako je to pogreška, otkažite jednu od njih.",
         missing: "Ove dostave više nema",
         remainingTime: "(još %{time})",
         repeat: "Ponovi",
@@ -934,6 +935,8 @@ export const hr: Table = {
         underpaidTotal: "Premalo plaćeno",
       },
       settlements: {
+        checkEntries:
+          "Novo na računu: %{entries}. Ako to nije točno, dodajte unos koji nedostaje ili poravnajte suvišni suprotnim unosom.",
         lastEarningsCalculated: "Zadnja plaća: %{date}",
         settlementStatus: {
           driverOwesTheRestaurant: "Dostavljač duguje restoranu",

@@ -863,6 +863,7 @@ export const pl: Table = {
       deliveryJobDetails: {
         cancel: "Anuluj dostawę",
         complete: "Zakończ dostawę",
+        enteredTwice: "Ta dostawa została wpisana dwa razy: %{name}. Jeśli to pomyłka, anuluj jedną z nich.",
         missing: "Tej dostawy już nie ma",
         remainingTime: "(zostało %{time})",
         repeat: "Powtórz",
@@ -935,6 +936,8 @@ export const pl: Table = {
         underpaidTotal: "Niedopłaty",
       },
       settlements: {
+        checkEntries:
+          "Nowe na koncie: %{entries}. Jeśli to się nie zgadza, dodaj brakujący wpis lub wyrównaj zbędny wpisem przeciwnym.",
         lastEarningsCalculated: "Ostatnie wynagrodzenie: %{date}",
         settlementStatus: {
           driverOwesTheRestaurant: "Kierowca jest winien restauracji",

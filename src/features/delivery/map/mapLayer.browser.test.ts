@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { number, record, string } from "../../../core/schema.ts";
+import { abortable } from "../../../core/task.ts";
 import { elWithNode } from "../../../fennic/dom/builder.ts";
 import { runWidgetInSlot } from "../../../fennic/dom/mount.ts";
 import { attr } from "../../../fennic/dom/props.ts";
@@ -144,9 +145,19 @@ test("without a style the map still takes features; the streets come once they c
   expect(error.mock.calls[0]).toEqual([expect.stringMatching(/^Map: .*\(address\)/)]);
 
   const streets = { version: 8, sources: {}, layers: [{ id: "streets", type: "background" }] };
-  fetch.mockImplementation(async () => new Response(JSON.stringify(streets)));
-  map.panBy([1, 1], { animate: false });
+  error.mockClear();
+  const pause = (ms: number) => new Promise((resolve) => void setTimeout(resolve, ms));
+  fetch.mockImplementation(async (request) => {
+    await abortable(pause(100), (request as Request).signal);
+    return new Response(JSON.stringify(streets));
+  });
+  for (let i = 0; i < 3; i++) {
+    map.panBy([1, 1], { animate: false });
+    await pause(20);
+  }
   await soon(() => expect(map.getLayersOrder()).toEqual(["streets", pins.id]));
+  await pause(100); // after so many moves they come twice
+  expect(error).not.toHaveBeenCalled();
   await setGeoJsonData(map, pins, [pin("second")]);
   const drawn = () => map.queryRenderedFeatures({ layers: [pins.id] }).map(({ properties }) => properties["name"]);
   await soon(() => expect(drawn()).toEqual(["second"]));

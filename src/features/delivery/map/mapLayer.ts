@@ -132,7 +132,8 @@ export function createMap({ accessToken, container, style, maxZoom, ...view }: M
   const addStreets: TransformStyleFunction = (drawn, streets) => {
     lacksStreets = false;
     const { sources = {}, layers = [] } = drawn ?? {};
-    return { ...streets, sources: { ...streets.sources, ...sources }, layers: [...streets.layers, ...layers] };
+    const above = layers.filter(({ id }) => !streets.layers.some((one) => one.id === id)); // they may come twice
+    return { ...streets, sources: { ...streets.sources, ...sources }, layers: [...streets.layers, ...above] };
   };
   map.on("moveend", () => {
     if (hasStyle && lacksStreets) map.setStyle(address, { transformStyle: addStreets });

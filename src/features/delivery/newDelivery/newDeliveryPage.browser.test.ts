@@ -115,9 +115,11 @@ test.each([
   expect(draftName()).toBe('"Anna"');
   if (isReplaced) deliveryDraft(userStorage).setRawItem(deliveryDraftItems.name.key, '"Ewa"');
   const [, request] = heardOf("createDeliveryJob")[0] as [string, CreateDeliveryJobRequest];
-  const { deliveryRef, deliveryTime } = request;
+  const { deliveryRef, deliveryTime, paymentDue } = request;
   const destination = { ...testJob(30).deliveryJob.destination, name: "Anna" };
-  deliveryStore.syncWith(changed({ deliveryJobInfos: [testJob(30, { deliveryRef, deliveryTime, destination })] }));
+  deliveryStore.syncWith(
+    changed({ deliveryJobInfos: [testJob(30, { deliveryRef, deliveryTime, destination, paymentDue })] }),
+  );
   expect(draftName()).toBe(left);
 });
 

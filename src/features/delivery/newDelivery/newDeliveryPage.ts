@@ -61,7 +61,7 @@ import { makeFulfillmentTimeChoices } from "../../till/fulfillmentTime.ts";
 import { commandFailureText, deliveryCommand } from "../deliveryCommands.ts";
 import { optionalPaymentMethodLabel } from "../deliveryStatus.ts";
 import { relativeDayTimeText } from "../jobTexts.ts";
-import { twinGuard } from "../twinJobs.ts";
+import { tellOfTwin } from "../twinJobs.ts";
 import { deliveryDraft, discardDraft, putDraftAway } from "./deliveryDraft.ts";
 import { deliveryJobRequest, newDeliveryForm } from "./deliveryForm.ts";
 import type { DeliveryForm } from "./deliveryForm.ts";
@@ -77,6 +77,7 @@ type OfSession =
   | "logAnalytics"
   | "networkError"
   | "notifyStaleDelivery"
+  | "openMessageBox"
   | "restaurants"
   | "timer"
   | "tz"
@@ -242,20 +243,19 @@ const draftName = (userStorage: Storage): string | undefined =>
 function sending(env: NewDeliveryEnv, form: DeliveryForm, { answer, askAgain }: PlaceLookup) {
   const { currentTime, exit, logAnalytics, openDeliveryJob, userStorage } = env;
   // Who leaves while it is being sent has done with it. Should nothing come of it, the draft is there again.
-  let isLeft = false;
-  let isToldLost = false;
+  let hasFailed = false;
   let draft: ReturnType<typeof putDraftAway> | undefined;
   const networkError = (error: string): void => {
-    isToldLost = true;
+    hasFailed = true;
     env.networkError(error);
     draft?.bringBack();
   };
-  const cancelTwin = twinGuard(env);
+  const checkTwin = tellOfTwin(env);
   const create = deliveryCommand({ ...env, networkError }, "createDeliveryJob", {
     follow(id, before) {
       debugLog(`New delivery: ${id}`);
-      cancelTwin(id, before);
-      if (!isLeft || !isToldLost) return;
+      checkTwin(id, before);
+      if (!hasFailed) return;
       // It is there after all: only another draft, begun since, is still to be sent.
       draft?.forget();
       if (draftName(userStorage) === form.fields.name.editRef.read()) discardDraft(userStorage);
@@ -273,7 +273,6 @@ function sending(env: NewDeliveryEnv, form: DeliveryForm, { answer, askAgain }: 
     },
   });
   onCleanup(() => {
-    isLeft = true;
     if (create.isRunning.read()) draft = putDraftAway(userStorage);
   });
 
@@ -288,7 +287,7 @@ function sending(env: NewDeliveryEnv, form: DeliveryForm, { answer, askAgain }: 
     const surroundings = known && { restaurants: delivering(env), now: currentTime.read(), place: known.value };
     const request = surroundings && deliveryJobRequest(form, surroundings);
     if (!request) return focusFirstMistake();
-    isToldLost = false;
+    hasFailed = false;
     create.run(request);
   }
   function reject(): void {

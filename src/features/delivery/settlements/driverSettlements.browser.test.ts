@@ -45,6 +45,7 @@ const cashOnTrip = {
 function open(isDeliveryBillingAgent: boolean, entries: readonly AccountTransaction[], answer?: unknown) {
   const session = deliverySession({});
   let transactions = entries;
+  let times = 1;
   const account = () => {
     const balance = additiveSum(transactions.map(({ amount }) => amount));
     return { balance, lastEarningsCalculated: minutesFromNoon(-24 * 60), transactions };
@@ -55,13 +56,17 @@ function open(isDeliveryBillingAgent: boolean, entries: readonly AccountTransact
     if (answer !== undefined && (answer !== refused || name === "createNewDriverTransaction")) return answer;
     if (name === "getDriverAccountHistory") return { ok: true, value: account() };
     const made = { ...(request as CreateNewDriverTransactionRequest), createdAt: noon };
-    transactions = [...transactions, { ...made, transactionId: TransactionId(transactions.length) }];
+    for (let i = 0; i < times; i++) {
+      transactions = [...transactions, { ...made, transactionId: TransactionId(transactions.length) }];
+    }
     return { ok: true, value: { ok: true, value: account() } };
   };
-  buildPage(() => driverSettlementsPage({ ...session, isDeliveryBillingAgent }, jan));
+  const openMessageBox = session.hears("message");
+  buildPage(() => driverSettlementsPage({ ...session, isDeliveryBillingAgent, openMessageBox }, jan));
   const sent = (): unknown => heard.filter(([name]) => name === "createNewDriverTransaction").at(-1)?.[1];
   const enterElsewhere = (made: AccountTransaction): void => void (transactions = [...transactions, made]);
-  return { heard, sent, enterElsewhere, replace: (given: unknown) => void (answer = given) };
+  const repeatCalls = (): void => void (times = 2);
+  return { heard, sent, enterElsewhere, repeatCalls, replace: (given: unknown) => void (answer = given) };
 }
 const rows = (selector: string): readonly string[] => lines(selector, " | ");
 const dialog = "[role=dialog].mdc-dialog--open";
@@ -141,7 +146,7 @@ test("a settlement is about what is owed now, though the page has been open sinc
 });
 
 test("everybody else enters expenses, for one of the reasons or another", async () => {
-  const { heard, replace, sent } = open(false, []);
+  const { heard, repeatCalls, replace, sent } = open(false, []);
   await vi.waitFor(() => pressId("DriverSettlements.add"));
   await dialogOpened();
   const fill = (id: string, value: string) =>
@@ -156,8 +161,11 @@ test("everybody else enters expenses, for one of the reasons or another", async 
   await vi.waitFor(() => expect(heard.at(-1)![0]).toBe("networkError"));
   expect(document.querySelector(dialog)).not.toBeNull();
   replace(undefined);
+  repeatCalls();
   pressId("NewTransactionDialog.submit");
   await noDialog();
+  const message = expect.stringMatching(/^New on the account: 2 × Expense 20,00 zł/);
+  expect(heard.at(-1)).toEqual(["message", expect.objectContaining({ message })]);
   expect(sent()).toMatchObject({ amount: 2000, note: "Parking", transactionType: { tag: "Expense" } });
 });
 

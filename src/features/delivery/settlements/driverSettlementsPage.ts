@@ -57,7 +57,7 @@ type OfSession =
   | "isDashboardAvailable"
   | "isDeliveryBillingAgent"
   | "networkError"
-  | "showMessage"
+  | "openMessageBox"
   | "timer"
   | "tz";
 interface DriverSettlementsEnv extends Pick<Session, OfSession> {}

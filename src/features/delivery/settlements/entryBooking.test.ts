@@ -43,33 +43,33 @@ function open(fates: Fate[], online: boolean[] = []) {
     },
   };
   const { timer, pass } = handClock();
-  const told: (readonly [amount: number, times: number])[] = [];
-  const book = entryBooking({ backend, timer, tell: ({ amount }, times) => told.push([amount, times]) });
+  const book = entryBooking({ backend, driverId: fuel.driverId, timer });
   async function bookPatiently(entry = fuel) {
     const booked = book(entry, signal);
     await pass(30_000);
     return booked;
   }
-  return { told, entries, book: bookPatiently };
+  return { entries, book: bookPatiently };
 }
-
-const doubled: Fate = { times: 2, isLost: false };
 
 test.each<[string, Fate[], boolean[]?]>([
   ["answered", [answered]],
   ["whose answer is lost", [{ times: 1, isLost: true }]],
   ["whose answer is lost with the connection", [{ times: 1, isLost: true }], [true, false, false]],
-  ["that the browser has repeated", [doubled]],
   ["that the browser has repeated, which was refused", ["repeatRefused"]],
-  ["that the browser has repeated in vain", [{ times: 2, isLost: true }]],
-  ["that it has repeated, like the correction", [doubled, doubled]],
-  ["that it has repeated, with a correction that doesn't get through", [doubled, { times: 0, isLost: true }]],
-  ["that it has repeated, with a correction that isn't answered", [doubled, { times: 1, isLost: true }]],
-])("a call %s leaves the account with one more entry of that amount", async (_, fates, online) => {
-  const { book, told } = open(fates, online);
-  const booked = await book();
-  expect([booked.ok && booked.value.balance, told]).toEqual([10_010, []]);
+])("a call %s leaves the account with one more entry", async (_, fates, online) => {
+  const { book } = open(fates, online);
+  expect(await book()).toMatchObject({ ok: true, value: { account: { balance: 10_010 }, timesToCheck: undefined } });
 });
+
+test.each([false, true])(
+  "an entry that comes twice is told, and stays: it may be a colleague's (answer lost: %s)",
+  async (isLost) => {
+    const { book, entries } = open([{ times: 2, isLost }]);
+    expect(await book()).toMatchObject({ ok: true, value: { account: { balance: 15_015 }, timesToCheck: 2 } });
+    expect(entries).toHaveLength(3);
+  },
+);
 
 test("after a failure that nobody can look into, the same entry isn't made again, another one is", async () => {
   const unknown: Fate = { times: 1, isLost: true };
@@ -78,8 +78,8 @@ test("after a failure that nobody can look into, the same entry isn't made again
   const washing = { ...fuel, note: "Myjnia" };
   expect(await book()).toEqual({ ok: false, error: { tag: "Failed", contents: "offline" } });
   expect(await book(washing)).toMatchObject({ ok: false });
-  expect(await book()).toMatchObject({ ok: true, value: { balance: 15_015 } });
-  expect(await book()).toMatchObject({ ok: true, value: { balance: 20_020 } }); // wanted once more
+  expect(await book()).toMatchObject({ ok: true, value: { account: { balance: 15_015 }, timesToCheck: 1 } });
+  expect(await book()).toMatchObject({ ok: true, value: { account: { balance: 20_020 } } }); // wanted once more
   expect(entries.map(({ note }) => note)).toEqual(["Paliwo", "Paliwo", "Myjnia", "Paliwo"]);
 });
 
@@ -88,10 +88,4 @@ test("without a connection nothing is sent; a refusal is handed on", async () =>
   expect(await book()).toMatchObject({ error: { tag: "Failed" } });
   expect(await book()).toMatchObject({ error: { tag: "Refused" } });
   expect(entries).toHaveLength(1);
-});
-
-test("staff hear of a second entry that can't be taken back", async () => {
-  const { book, told } = open([doubled, "refused"]);
-  expect(await book()).toMatchObject({ ok: true, value: { balance: 15_015 } });
-  expect(told).toEqual([[5005, 2]]);
 });

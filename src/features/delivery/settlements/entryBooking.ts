@@ -1,108 +1,75 @@
 import type { Backend } from "../../../backend/backend.ts";
-import { additiveNegate, Money, scale } from "../../../core/money.ts";
+import { Money } from "../../../core/money.ts";
 import type { Result } from "../../../core/result.ts";
 import { equal, optional, record, string } from "../../../core/schema.ts";
 import { delay } from "../../../core/timer.ts";
 import type { Timer } from "../../../core/timer.ts";
 import type {
-  CreateNewDriverTransactionRequest as Entry,
+  CreateNewDriverTransactionRequest,
   DriverAccountHistory,
 } from "../../../model/delivery/deliveryRequests.ts";
 import { AccountTransactionType } from "../../../model/delivery/driverAccount.ts";
-import type { TransactionId } from "../../../model/ids.ts";
+import type { StaffId, TransactionId } from "../../../model/ids.ts";
 import { commandResult } from "../deliveryCommands.ts";
 import type { CommandFailure } from "../deliveryCommands.ts";
 
-type Booked = Result<DriverAccountHistory, CommandFailure>;
+export type NewEntry = Omit<CreateNewDriverTransactionRequest, "driverId">;
 const contents = record({ amount: Money, note: optional(string), transactionType: AccountTransactionType });
 
-interface Attempt {
-  readonly entry: Entry;
-  /** What stood on the account before. */
-  readonly known: ReadonlySet<TransactionId>;
+interface Booked {
+  /** As it is now. */
+  readonly account: DriverAccountHistory;
+  /** How often the entry has come on it, where that may be too often or too rarely and staff have to check it. */
+  readonly timesToCheck: number | undefined;
 }
-/** How often the entry has come on the account since, less what has been booked back. */
-function timesBooked({ entry, known }: Attempt, { transactions }: DriverAccountHistory): number {
-  const added = transactions.filter((one) => !known.has(one.transactionId));
-  const count = (amount: Money): number => added.filter((one) => equal(contents, one, { ...entry, amount })).length;
-  return count(entry.amount) - count(additiveNegate(entry.amount));
-}
-
-/** While the account can't be read: so many milliseconds until the next look, and the one after it. */
-const pauses = [1000, 3000];
-const corrections = 4;
 
 interface EntryBookingEnv {
   readonly backend: Pick<Backend, "createNewDriverTransaction" | "getDriverAccountHistory">;
+  readonly driverId: StaffId;
   readonly timer: Timer;
-  /** Hears of an entry that is there so many times in place of once, and stays so. */
-  readonly tell: (entry: Entry, times: number) => void;
 }
-/**
- * Puts entries on one driver's account, each once, and gives the account as it is then. An answer may get lost, and a browser
- * repeats a call whose connection breaks before it: what has come of an entry only the account knows.
- */
-export function entryBooking({ backend, timer, tell }: EntryBookingEnv) {
-  /** Those whose fate nobody knows. */
-  let open: readonly Attempt[] = [];
+/** Milliseconds between one look at the account and the next, while it can't be read. */
+const pauses = [1000, 3000];
 
-  async function look({ driverId }: Entry, signal: AbortSignal): Promise<Booked> {
+/**
+ * Puts entries on a driver's account. Answers get lost, and a browser repeats a call whose connection breaks before the answer:
+ * what has come of an entry only the account knows. It doesn't tell a repeated one from a colleague's, so nothing is ever taken
+ * back here.
+ */
+export function entryBooking({ backend, driverId, timer }: EntryBookingEnv) {
+  /** What stood on the account before a call that failed. An entry that has come since isn't sent again. */
+  let knownBeforeFailure: ReadonlySet<TransactionId> | undefined;
+
+  async function look(signal: AbortSignal): Promise<Result<DriverAccountHistory, CommandFailure>> {
     const answer = await backend.getDriverAccountHistory({ driverId }, signal);
     return answer.ok ? answer : { ok: false, error: { tag: "Failed", contents: answer.error } };
   }
-  /** Also what is refused may be there: a repeated call meets the first one's effect. */
-  async function send(
-    entry: Entry,
-    isThere: (account: DriverAccountHistory) => boolean,
-    signal: AbortSignal,
-  ): Promise<Booked> {
-    const answer = commandResult(await backend.createNewDriverTransaction(entry, signal));
-    if (answer.ok) return answer;
-    let now = await look(entry, signal);
+  async function lookPatiently(signal: AbortSignal): ReturnType<typeof look> {
     for (const pause of pauses) {
-      if (now.ok) break;
+      const account = await look(signal);
+      if (account.ok) return account;
       await delay(timer, pause, signal);
-      now = await look(entry, signal);
     }
-    return now.ok && isThere(now.value) ? now : answer;
+    return look(signal);
   }
 
-  /** Books back what is there too often. That may be lost or repeated as well. */
-  async function correct(
-    attempt: Attempt,
-    account: DriverAccountHistory,
-    left: number,
-    signal: AbortSignal,
-  ): Promise<DriverAccountHistory> {
-    const times = timesBooked(attempt, account);
-    if (times === 1) return account;
-    if (left === 0) {
-      tell(attempt.entry, times);
-      return account;
-    }
-    const sign = times > 1 ? -1 : 1;
-    const hasHelped = (now: DriverAccountHistory): boolean => sign * (timesBooked(attempt, now) - times) > 0;
-    const amount = scale(sign, attempt.entry.amount);
-    const corrected = await send({ ...attempt.entry, amount }, hasHelped, signal);
-    const isHopeful = corrected.ok ? hasHelped(corrected.value) : corrected.error.tag === "Failed";
-    return correct(attempt, corrected.ok ? corrected.value : account, isHopeful ? left - 1 : 0, signal);
-  }
-
-  return async (entry: Entry, signal: AbortSignal): Promise<Booked> => {
-    const before = await look(entry, signal);
+  return async (entry: NewEntry, signal: AbortSignal): Promise<Result<Booked, CommandFailure>> => {
+    const before = await look(signal);
     if (!before.ok) return before;
-    const known = new Set(before.value.transactions.map((one) => one.transactionId));
-    const attempt = open.find((one) => equal(contents, one.entry, entry)) ?? { entry, known };
-    const others = open.filter((one) => one !== attempt);
-    open = [...others, attempt];
-    const isThere = (account: DriverAccountHistory): boolean => timesBooked(attempt, account) > 0;
-    const booked = isThere(before.value) ? before : await send(entry, isThere, signal);
-    if (!booked.ok) {
-      if (booked.error.tag === "Refused") open = others;
-      return booked;
+    const known = knownBeforeFailure ?? new Set(before.value.transactions.map((one) => one.transactionId));
+    const timesOn = ({ transactions }: DriverAccountHistory): number =>
+      transactions.filter((one) => !known.has(one.transactionId) && equal(contents, one, entry)).length;
+    function booked(account: DriverAccountHistory, isSure = timesOn(account) < 2): Result<Booked, never> {
+      knownBeforeFailure = undefined; // staff see now what has come of everything
+      return { ok: true, value: { account, timesToCheck: isSure ? undefined : timesOn(account) } };
     }
-    open = []; // staff see now what has come of the others
-    if (timesBooked(attempt, booked.value) < 2) return booked;
-    return { ok: true, value: await correct(attempt, booked.value, corrections, signal) };
+
+    if (timesOn(before.value) > 0) return booked(before.value, false);
+    const answer = commandResult(await backend.createNewDriverTransaction({ ...entry, driverId }, signal));
+    if (answer.ok) return booked(answer.value);
+    const after = await lookPatiently(signal); // also after a refusal: it may only be the repeated call's
+    if (after.ok && timesOn(after.value) > 0) return booked(after.value);
+    if (answer.error.tag === "Failed") knownBeforeFailure = known;
+    return answer;
   };
 }

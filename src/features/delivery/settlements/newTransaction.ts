@@ -4,9 +4,9 @@ import { equal, optional, string } from "../../../core/schema.ts";
 import { newCall } from "../../../fennic/call.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
-import { constDyn, dynChanges, holdDyn, holdUniqDyn } from "../../../fennic/dynamic.ts";
+import { constDyn, dynChanges, holdUniqDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
-import { filterEvent, subscribeEvent } from "../../../fennic/event.ts";
+import { subscribeEvent } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { Ref } from "../../../fennic/ref.ts";
 import { nonNegativeMoneyConverter } from "../../../form/converters.ts";
@@ -16,28 +16,28 @@ import { mdcSelectField } from "../../../form/mdcSelect.ts";
 import { groupTextField } from "../../../form/mdcTextField.ts";
 import { newTextEntry } from "../../../form/textEntry.ts";
 import { formatMoney } from "../../../i18n/currency.ts";
-import { translateText } from "../../../i18n/texts.ts";
+import { translateText, translateWith } from "../../../i18n/texts.ts";
 import { DriverAccountHistory } from "../../../model/delivery/deliveryRequests.ts";
-import type { CreateNewDriverTransactionRequest } from "../../../model/delivery/deliveryRequests.ts";
 import type { StaffId } from "../../../model/ids.ts";
 import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import { makeDialog, makeSimpleDialog } from "../../../ui/dialog.ts";
 import { paragraph } from "../../../ui/elements.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
+import { simpleMessage } from "../../../ui/messageBox.ts";
 import { selectDialog } from "../../../ui/selectDialog.ts";
 import type { Session } from "../../session.ts";
 import { commandFailureText } from "../deliveryCommands.ts";
 import type { CommandFailure } from "../deliveryCommands.ts";
 import { entryBooking } from "./entryBooking.ts";
+import type { NewEntry } from "./entryBooking.ts";
 import {
   NewTransactionType,
   newTransactionTypes,
   newTransactionTypeText,
   transactionReasons,
+  transactionTypeText,
 } from "./transactionTexts.ts";
 import type { EnteredType } from "./transactionTexts.ts";
-
-type NewEntry = Omit<CreateNewDriverTransactionRequest, "driverId">;
 
 /** Who gets the money of a settlement: the driver while the restaurant owes him something. */
 const isPaidOut = (balance: Money): boolean => balance > 0;
@@ -136,7 +136,7 @@ const chooseTransactionTypeDialog = (selected: (type: NewTransactionType) => voi
     testId: "TransactionType.SelectDialog",
   });
 
-type OfSession = "backend" | "isDeliveryBillingAgent" | "networkError" | "showMessage" | "timer";
+type OfSession = "backend" | "isDeliveryBillingAgent" | "networkError" | "openMessageBox" | "timer";
 interface NewTransactionEnv extends Pick<Session, OfSession> {
   readonly driverId: StaffId;
   /** Gets the account as it is when something is entered. */
@@ -144,15 +144,13 @@ interface NewTransactionEnv extends Pick<Session, OfSession> {
 }
 /** Made with the account's page; the returned function lets staff enter something. */
 export function newTransactionFlow(env: NewTransactionEnv): () => void {
-  const { account, backend, driverId, isDeliveryBillingAgent, networkError, showMessage, timer } = env;
-  const book = entryBooking({
-    backend,
-    timer,
-    tell({ amount, transactionType }, times) {
-      const entry = `${newTransactionTypeText(transactionType.tag as EnteredType)} ${formatMoney("PLN", amount)}`;
-      showMessage(`${translateText("generic.error")}: ${times} × ${entry}`);
-    },
-  });
+  const { account, backend, driverId, isDeliveryBillingAgent, networkError, openMessageBox } = env;
+  const book = entryBooking(env);
+  function askToCheck(entry: NewEntry, times: number): void {
+    const entries = `${times} × ${transactionTypeText(entry)} ${formatMoney("PLN", entry.amount)}`;
+    const message = translateWith("views.delivery.settlements.checkEntries", { entries });
+    openMessageBox(simpleMessage({ title: undefined, message }));
+  }
   interface Submission {
     readonly entry: NewEntry;
     readonly close: () => void;
@@ -160,8 +158,11 @@ export function newTransactionFlow(env: NewTransactionEnv): () => void {
   // Of the page, not of the dialog: whoever closes that one and opens another mustn't send a second entry meanwhile.
   const booking = newCall(
     async ({ entry, close }: Submission, signal) => {
-      const booked = await book({ ...entry, driverId }, signal);
-      return booked.ok ? { ok: true, value: { now: booked.value, close } } : booked;
+      const booked = await book(entry, signal);
+      if (!booked.ok) return booked;
+      const { account: now, timesToCheck } = booked.value;
+      if (timesToCheck !== undefined) askToCheck(entry, timesToCheck);
+      return { ok: true, value: { now, close } };
     },
     {
       tell: (failure: CommandFailure) => networkError(commandFailureText(failure)),
@@ -171,23 +172,20 @@ export function newTransactionFlow(env: NewTransactionEnv): () => void {
       },
     },
   );
+
+  /** What the open form counts with. Its own entry doesn't change it: the dialog still fades then. */
+  const balance = newRef(noMoney);
   const openForm = makeDialog(({ type }: { readonly type: EnteredType }, close) => {
-    let isBooked = false; // the balance changes while the dialog still fades
-    const leave = (): void => {
-      isBooked = true;
-      close();
-    };
-    const submit = (entry: NewEntry): void => booking.run({ entry, close: leave });
-    const balances = dynChanges(account.dynamic.map((now) => now.balance));
-    const balance = holdDyn(
-      account.read().balance,
-      filterEvent(() => !isBooked, balances),
-    );
-    newTransactionForm({ type, balance, submit, isRunning: booking.isRunning }, close);
+    const submit = (entry: NewEntry): void => booking.run({ entry, close });
+    newTransactionForm({ type, balance: balance.dynamic, submit, isRunning: booking.isRunning }, close);
   });
+  function enter(type: EnteredType): void {
+    balance.write(account.read().balance);
+    openForm({ type });
+  }
   const chooseType = makeSimpleDialog((close) =>
     chooseTransactionTypeDialog((type) => {
-      if (type !== "NewEarnings") openForm({ type });
+      if (type !== "NewEarnings") enter(type);
     }, close),
   );
 
@@ -197,11 +195,13 @@ export function newTransactionFlow(env: NewTransactionEnv): () => void {
     const shown = account.read();
     const now = await backend.getDriverAccountHistory({ driverId }, signal);
     const isNewer = account.read() === shown && !booking.isRunning.read();
-    if (now.ok && isNewer && !equal(DriverAccountHistory, shown, now.value)) account.write(now.value);
+    if (!now.ok || !isNewer || equal(DriverAccountHistory, shown, now.value)) return;
+    account.write(now.value);
+    balance.write(now.value.balance);
   }
   return () => {
     if (isDeliveryBillingAgent) chooseType();
-    else openForm({ type: "Expense" });
+    else enter("Expense");
     startScoped(refresh);
   };
 }

@@ -64,13 +64,14 @@ const tripLooks = {
   CardPaymentsConfirmation: ["delivery.settlements.transactionType.tripTransaction.cardConfirmation", iconDone],
 } as const;
 
-function lookOf({ amount, transactionType: type }: AccountTransaction): Look {
+type TypeAndAmount = Pick<AccountTransaction, "amount" | "transactionType">;
+function lookOf({ amount, transactionType: type }: TypeAndAmount): Look {
   if (type.tag === "TripTransaction") return tripLooks[type.tripTransactionType];
   if (type.tag !== "SettlementCash") return looks[type.tag];
   const direction = amount > 0 ? "positive" : "negative";
   return [`delivery.settlements.transactionType.settlementCash.${direction}`, iconAutorenew];
 }
-export const transactionTypeText = (entry: AccountTransaction): string => translateText(lookOf(entry)[0]);
+export const transactionTypeText = (entry: TypeAndAmount): string => translateText(lookOf(entry)[0]);
 export const transactionTypeIcon = (entry: AccountTransaction): Icon => lookOf(entry)[1];
 
 /** "Trip 7", of what was paid on one. */
