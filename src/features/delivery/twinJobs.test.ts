@@ -29,7 +29,7 @@ test("staff are told of a delivery that is there twice; one that differs is anot
   expect(openMessageBox).not.toHaveBeenCalled();
   deliveryStore.syncWith(changed({ deliveryJobInfos: [toAnna(6)] })); // heard of only later
   expect(openMessageBox.mock.calls).toEqual([
-    [expect.objectContaining({ message: expect.stringMatching(/^This delivery is there twice now: .+/) })],
+    [expect.objectContaining({ message: expect.stringMatching(/^This delivery has been entered twice: .+/) })],
   ]);
   advance(30_000);
   expect(pending()).toBe(0);
