@@ -36,8 +36,8 @@ export interface ReceiptProgress {
 export interface ReceiptDevice<Link> {
   readonly printerType: string;
   readonly discounts: ReceiptDiscountMode;
-  /** Refuses while a receipt is open. */
-  readonly refuseWhenBusy?: (link: Link) => Promise<void>;
+  /** Refuses what would fail anyway, before the order counts as one that may have its receipt. */
+  readonly refuseAhead?: (link: Link, receipt: FiscalReceipt) => Promise<void>;
   /** Cancels the open receipt, if there is one. */
   readonly cancelOpen?: (link: Link) => Promise<void>;
   /** The number of the last receipt that the device has issued. */

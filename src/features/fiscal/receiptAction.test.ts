@@ -25,7 +25,7 @@ import { hostGlobals } from "../../device/hostGlobals.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
-import { PrinterId } from "../../model/ids.ts";
+import { PrinterId, VatId } from "../../model/ids.ts";
 import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { defaultStyle, textLines } from "../../model/printing/printCommand.ts";
@@ -353,10 +353,33 @@ test.each<readonly [string, Partial<Faults>, failure: string | undefined]>([
   },
 );
 
-test.each(["trline", "trend"])("a receipt cut short at %s doesn't stand in the way of the next one", async (silent) => {
+test.each(["trline", "trend"])("a receipt cut short at %s leaves neither an obstacle nor a doubt", async (silent) => {
   await devices.get("posnet")!.setFaults({ silent, times: 1 });
-  expect((await receiptOf("posnet", newOrder()).run())?.title).toBe(noAnswer);
+  const order = newOrder();
+  const { run, owedReceipts } = receiptOf("posnet", order);
+  expect((await run())?.title).toBe(noAnswer);
+  expect(owedReceipts.all()).toEqual([]);
   expect(await receiptOf("posnet", newOrder()).run()).toBeUndefined();
+  expect(await run()).toBeUndefined();
+  expect(printed("posnet", order)).toHaveLength(1);
+});
+
+test("a receipt that somebody else has open isn't cancelled by who tries again", async () => {
+  const device = devices.get("posnet")!;
+  await device.setFaults({ refuse: { command: "trline", code: 2000 }, times: 1 });
+  const { run } = receiptOf("posnet", newOrder());
+  expect((await run())?.title).toBe(refused);
+  await device.setFaults({ receiptOpen: true });
+  expect((await run())?.error).toBe("The printer is printing another receipt");
+  await device.setFaults({});
+  expect(await run()).toBeUndefined();
+});
+
+test("an order whose VAT id the printer would refuse isn't reserved, so that staff can correct it", async () => {
+  const order = { ...newOrder(), vatId: VatId("676-249-99") };
+  const failure = await receiptOf("posnet", order).run();
+  expect(failure?.message).toBe("VAT ID should consist of 10 digits");
+  expect(simulator.world.orders.get(order.id)?.receiptInfo).toBeUndefined();
 });
 
 test("an order that got its receipt at another terminal meanwhile gets none here", async () => {

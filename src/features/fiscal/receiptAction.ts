@@ -56,10 +56,12 @@ function attemptOf({ owedReceipts }: ReceiptEnv, { mOrderId, reprint: retry }: P
 }
 
 type Verdict = "Issued" | "NotIssued" | "Unknown";
-/** What the number of the device's last receipt says of an attempt. */
-function verdictOn({ numberBefore }: Attempt, lastNumber: string | undefined): Verdict {
-  if (numberBefore === undefined || lastNumber === undefined) return "Unknown";
-  return lastNumber === numberBefore ? "NotIssued" : "Issued";
+/** What the number of the device's last receipt says of an attempt. Without one, nothing was to come out yet. */
+function verdictOn(attempt: Attempt | undefined, lastNumber: string | undefined): Verdict {
+  if (!attempt) return "NotIssued";
+  if (attempt.numberBefore === undefined || lastNumber === undefined) return "Unknown";
+  if (lastNumber !== attempt.numberBefore) return "Issued";
+  return attempt.isIssued ? "Unknown" : "NotIssued";
 }
 
 /**
@@ -73,8 +75,8 @@ class Sale<Link> {
   readonly #attempt: ReturnType<typeof attemptOf>;
   #isReserved = false;
   #reservations: readonly ReceiptInfo[] = [];
-  /** The device may still have a receipt open that an earlier run has begun. */
-  #mayBeOpen = false;
+  /** Set while the device may have our receipt open. Once it has issued another one, what is open is somebody else's. */
+  #begun: Pick<Attempt, "numberBefore"> | undefined;
   /** Staff know that the receipt may have come out: by trying again they say that it hasn't. */
   #isAsked = false;
   #isDrawerDue: boolean;
@@ -91,9 +93,10 @@ class Sale<Link> {
   async run(target: FiscalDevice<Link>, signal: AbortSignal): Promise<FiscalTaskResult> {
     if (this.#isStored || this.#attempt.read()?.isIssued) return this.#finish(target, signal);
     const { failure, shown } = await target.connect((link) => this.#print(link, target, signal));
-    const isSettled = failure === undefined || (await this.#lookAgain(failure.error, target));
+    const verdict = failure && (await this.#lookAgain(target));
+    if (failure && !this.#attempt.read()?.isIssued) throw this.#reasonOf(failure.error, verdict);
     await this.#store(target, signal);
-    if (!isSettled) throw failure!.error;
+    if (failure && verdict !== "Issued") throw failure.error; // the receipt lacks its number, or its paper
     return shown ? { tag: "ResultContent", content: shown } : { tag: "ResultNone" };
   }
 
@@ -104,14 +107,13 @@ class Sale<Link> {
     signal: AbortSignal,
   ): Promise<{ readonly shown?: (() => void) | undefined; readonly failure?: { readonly error: unknown } }> {
     const device = this.#device;
-    if (this.#mayBeOpen) await device.cancelOpen?.(link);
-    await device.refuseWhenBusy?.(link);
     const numberBefore = await this.#lastNumber(link);
-    const earlier = this.#attempt.read();
-    if (earlier && !this.#isAsked && verdictOn(earlier, numberBefore) !== "NotIssued") throw this.#question();
+    if (!this.#isAsked && verdictOn(this.#attempt.read(), numberBefore) !== "NotIssued") throw this.#question();
+    await this.#cancelBegun(link, numberBefore);
 
     const receipt = this.#printable.mkReceipt(device.discounts);
     traceJsonValue("receipt", encodeFiscalReceipt(receipt));
+    await device.refuseAhead?.(link, receipt);
     const receiptInfo: ReceiptInfo = {
       number: undefined,
       preparedOnly: false,
@@ -127,12 +129,12 @@ class Sale<Link> {
       this.#attempt.write({ isIssued, numberBefore, receiptInfo: { ...receiptInfo, ...known } });
     this.#attempt.write(undefined);
     this.#isAsked = false;
-    this.#mayBeOpen = true;
+    this.#begun = device.cancelOpen && { numberBefore };
     target.updateStatus(translateText("receipt.progress.printing"));
     try {
       const progress = {
         closing: () => note(false),
-        cancelled: () => this.#attempt.write(undefined),
+        cancelled: () => this.#forgetBegun(),
         issued: (known?: IssuedReceipt) => note(true, known),
       };
       const { shown, ...issued } = await device.print(link, receipt, progress);
@@ -178,52 +180,48 @@ class Sale<Link> {
     }
   }
 
-  /**
-   * After a failure: ends the run with it unless the receipt has been issued all the same. True: with this, nothing is missing
-   * any more.
-   */
-  async #lookAgain(failure: unknown, target: FiscalDevice<Link>): Promise<boolean> {
+  /** What an earlier run has left open would stand in the way of whatever is printed next. */
+  async #cancelBegun(link: Link, lastNumber: string | undefined): Promise<void> {
+    if (!this.#begun) return;
+    if (this.#begun.numberBefore === lastNumber) await this.#device.cancelOpen?.(link); // else it isn't ours
+    this.#forgetBegun();
+  }
+  /** It won't come out any more. */
+  #forgetBegun(): void {
+    this.#begun = undefined;
+    this.#attempt.write(undefined);
+  }
+
+  /** After a failure, has the device say over a new connection what has become of the receipt. Undefined: there is none. */
+  async #lookAgain(target: FiscalDevice<Link>): Promise<Verdict | undefined> {
     const attempt = this.#attempt.read();
-    const verdict = attempt ? await this.#askDevice(attempt, target) : "NotIssued"; // it wasn't to be closed yet
-    if (attempt?.isIssued || verdict === "Issued") return verdict === "Issued";
-    const isRefused = failure instanceof Refusal && !(failure instanceof UnclearOutcome);
-    if (isRefused) this.#attempt.write(undefined);
-    else if (verdict === "NotIssued") await this.#cancelOpen(target);
-    if (isRefused || verdict === "NotIssued") throw failure;
-    throw this.#question(failure, verdict !== undefined);
-  }
-
-  /** What a broken connection has left open would stand in the way of whatever is printed next. */
-  async #cancelOpen(target: FiscalDevice<Link>): Promise<void> {
-    const { cancelOpen } = this.#device;
-    if (!cancelOpen) return;
-    try {
-      await target.connect(cancelOpen);
-      this.#mayBeOpen = false;
-    } catch (error) {
-      console.error(error);
-    }
-  }
-
-  /** Over a new connection. Undefined: there is none. */
-  async #askDevice(attempt: Attempt, target: FiscalDevice<Link>): Promise<Verdict | undefined> {
-    if (!this.#device.lastNumber) return "Unknown";
+    const canTell = attempt ? this.#device.lastNumber : this.#begun;
+    if (!canTell) return verdictOn(attempt, undefined);
     try {
       return await target.connect(async (link) => {
         const number = await this.#lastNumber(link);
         const verdict = verdictOn(attempt, number);
-        if (verdict === "Issued") {
+        if (verdict === "NotIssued") await this.#cancelBegun(link, number);
+        if (attempt && verdict === "Issued") {
           const isOwn = Number(number) === Number(attempt.numberBefore) + 1; // else other terminals have printed since
           const receiptInfo = { ...attempt.receiptInfo, number: isOwn ? number : undefined };
           this.#attempt.write({ ...attempt, isIssued: true, receiptInfo });
         }
-        if (verdict === "Issued" || attempt.isIssued) await this.#openDrawer(link);
+        if (this.#attempt.read()?.isIssued) await this.#openDrawer(link);
         return verdict;
       });
     } catch (error) {
       console.error(error);
       return undefined;
     }
+  }
+
+  /** What staff hear when the receipt isn't known to have come out: the failure, or a question where it may have. */
+  #reasonOf(failure: unknown, verdict: Verdict | undefined): unknown {
+    const isRefused = failure instanceof Refusal && !(failure instanceof UnclearOutcome);
+    if (isRefused) this.#attempt.write(undefined);
+    const isSure = verdict === "NotIssued" || !this.#attempt.read();
+    return isSure ? failure : this.#question(failure, verdict !== undefined);
   }
 
   /** What staff decide. After an answer of the device, or without hope of one, that is the last word. */

@@ -21,7 +21,7 @@ const printer = new SimulatedPrinter(runNovitusTask, (world) => startNovitusPrin
 /** As the receipt action does it. */
 const print = (receipt: FiscalReceipt, issued = () => {}) =>
   printer.run(async (link) => {
-    await novitusReceiptDevice.refuseWhenBusy?.(link);
+    await novitusReceiptDevice.refuseAhead?.(link, receipt);
     return novitusReceiptDevice.print(link, receipt, { closing() {}, cancelled() {}, issued });
   });
 

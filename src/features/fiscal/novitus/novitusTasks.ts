@@ -99,7 +99,7 @@ export async function novitusDeviceInfo(
 export const novitusReceiptDevice: ReceiptDevice<DeviceLink> = {
   printerType: "Novitus",
   discounts: "KeepReceiptDiscounts",
-  async refuseWhenBusy(link) {
+  async refuseAhead(link) {
     if (await novitusInTransaction(link)) throw new Refusal(deviceFailure("Printer not ready"));
     await novitusCheckStatus(link); // a receipt that fails later may still come out
   },

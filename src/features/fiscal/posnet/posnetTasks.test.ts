@@ -22,7 +22,7 @@ const printer = new SimulatedPrinter(runPosnetTask, startPosnetPrinter);
 /** The way of a receipt action, without the backend. */
 const sell = (receipt: FiscalReceipt, issued = () => {}) =>
   printer.run(async (link: DeviceLink) => {
-    await posnetReceiptDevice.refuseWhenBusy!(link);
+    await posnetReceiptDevice.refuseAhead!(link, receipt);
     const printed = await posnetReceiptDevice.print(link, receipt, { closing() {}, cancelled() {}, issued });
     await posnetReceiptDevice.openDrawer!(link);
     return printed;

@@ -104,7 +104,11 @@ export async function posnetDeviceInfoTask(link: DeviceLink): Promise<PosnetDevi
 export const posnetReceiptDevice: ReceiptDevice<DeviceLink> = {
   printerType: "POSNET",
   discounts: "KeepReceiptDiscounts",
-  async refuseWhenBusy(link) {
+  async refuseAhead(link, { vatId }) {
+    // The printer takes no other VAT id (error 2096), and staff can't correct that of an order which is reserved.
+    if (vatId !== undefined && !/^\d{10}$/.test(vatId)) {
+      throw new Refusal(genericFailure(translateText("_common.validations.invalid_vat_id.empty")));
+    }
     if (!(await posnetInTransactionTask(link))) return;
     throw new Refusal(deviceFailure(translateText("receipt.error.printingAnotherReceipt")));
   },
