@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { OrderId, RestaurantId, StaffId } from "../../model/ids.ts";
-import { text } from "../../fennic/dom/builder.ts";
+import { el, text } from "../../fennic/dom/builder.ts";
+import { withClass } from "../../fennic/dom/props.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
@@ -11,6 +12,7 @@ import { layoutRoot, layoutRootContent } from "../../ui/elements.ts";
 import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
 import { defaultToolbar } from "../../ui/pageLayout.ts";
 import type { Status } from "../../ui/status.ts";
+import { mdcSwitch } from "../../ui/switch.ts";
 import { appToolbar } from "../../ui/toolbar.ts";
 import { build, byId, drawn, find, pressId, wait } from "../../ui/testPage.fixture.ts";
 import type { Route } from "../routes/route.ts";
@@ -197,4 +199,15 @@ test("the program asks before it closes, on a phone too, where the drawer holds 
   expect(onAppExit).not.toHaveBeenCalled();
   pressId("Navigation.accept");
   expect(onAppExit).toHaveBeenCalledTimes(1);
+});
+
+test("a tap on the label of the duty switch turns it once, also while it is the first entry", () => {
+  const isOnDuty = newRef(false);
+  const driverDutyEntry = (): void =>
+    el("label", [withClass("mdc-list-item")], () => mdcSwitch(constDyn(false), isOnDuty));
+  const { selected } = open({ staffInfo: staff({ isDriver: true }), driverDutyEntry });
+  find("nav label").click();
+  expect(isOnDuty.read()).toBe(true);
+  entry("Settings").click();
+  expect(selected).toHaveBeenCalledTimes(1);
 });

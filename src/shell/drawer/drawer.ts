@@ -2,6 +2,7 @@ import { el, elWithNode, text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
 import { scheduleTimeout } from "../../fennic/dom/later.ts";
 import { listenMdc, material, newMdcComponent } from "../../fennic/dom/materialComponent.ts";
+import type { Material } from "../../fennic/dom/materialComponent.ts";
 import { attr, attrs, dynAttr, dynClassWhen, onDomClickRun, onDomEvent, withClass } from "../../fennic/dom/props.ts";
 import { dynChanges, forEachDyn } from "../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../fennic/event.ts";
@@ -38,8 +39,14 @@ export interface NavigationDrawerEnv extends DrawerListEnv, Pick<Main, "drawerOp
   readonly displaySandbox: boolean;
 }
 
-/** The kit's list would mark each entry that is clicked, also one that only does something. */
+/**
+ * The kit's list would mark each entry that is clicked, also one that only does something. And it would take all entries for
+ * checkboxes once the first has a switch, which a tap on its label would then turn back at once.
+ */
 class NavigationList extends material.MDCList {
+  override getDefaultFoundation(): ReturnType<Material["MDCList"]["getDefaultFoundation"]> {
+    return Object.assign(super.getDefaultFoundation(), { layout(): void {} });
+  }
   override initializeListType(): void {
     this.singleSelection = false;
   }

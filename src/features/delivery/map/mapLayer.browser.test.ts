@@ -3,6 +3,7 @@ import { userEvent } from "vitest/browser";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { number, record, string } from "../../../core/schema.ts";
 import { abortable } from "../../../core/task.ts";
+import { hostTimer } from "../../../core/timer.ts";
 import { elWithNode } from "../../../fennic/dom/builder.ts";
 import { runWidgetInSlot } from "../../../fennic/dom/mount.ts";
 import { attr } from "../../../fennic/dom/props.ts";
@@ -98,6 +99,20 @@ test("features are drawn, found below the pointer and renewed, until the map goe
   expect(canvas.getContext("webgl2")!.isContextLost()).toBe(true);
   expect(running.size).toBe(0);
   expect(window).not.toHaveProperty("map", map);
+});
+
+test("a picture that didn't come is asked for again", async () => {
+  onTestFinished(() => void vi.restoreAllMocks());
+  vi.spyOn(console, "error").mockReturnValue();
+  const { map, isLoaded } = open(styleAddress({}));
+  await isLoaded();
+  vi.spyOn(map, "loadImage").mockRejectedValueOnce(new Error("Failed to fetch"));
+  vi.spyOn(hostTimer, "setTimeout").mockImplementationOnce((_, task) => setTimeout(task, 300));
+  provideMapImages(map, () => picture);
+  const bare: typeof pins = { ...pins, style: { type: "symbol", layout: { "icon-image": "pin" } } };
+  addGeoJsonSource(map, bare);
+  await setGeoJsonData(map, bare, [pin("first")]);
+  await soon(() => expect(map.queryRenderedFeatures({ layers: [pins.id] })).toHaveLength(1));
 });
 
 test("the view holds the whole box, on a map of any width", async () => {

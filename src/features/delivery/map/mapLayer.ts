@@ -224,14 +224,25 @@ export function fitMapBounds(map: RenderedMap, { bounds, padding }: MapView, dur
 
 /** Takes pictures, which have twice the pixels of their drawn size, from these addresses when something needs them. */
 export function provideMapImages(map: RenderedMap, addressOf: (name: string) => string | undefined): void {
-  map.setMissingStyleImageResolver(async (name) => {
+  const isWaiting = new Set<string>();
+  let isGone = false;
+  map.once("remove", () => void (isGone = true));
+  async function provide(name: string): Promise<void> {
     const address = addressOf(name);
     if (address === undefined) return;
     try {
       const { data } = await map.loadImage(address);
-      if (!map.hasImage(name)) map.addImage(name, data, { pixelRatio: 2 });
+      if (!isGone && !map.hasImage(name)) map.addImage(name, data, { pixelRatio: 2 });
     } catch (error) {
+      if (isGone || isWaiting.has(name)) return;
       console.error("Could not load image", error);
+      // The map itself asks again only when what it shows there changes.
+      isWaiting.add(name);
+      hostTimer.setTimeout(5000, () => {
+        isWaiting.delete(name);
+        return provide(name);
+      });
     }
-  });
+  }
+  map.setMissingStyleImageResolver(provide);
 }

@@ -111,6 +111,16 @@ test("promotions are switched by their texts and by their boxes, and the keyboar
   expect(isOn()).toEqual([true, false]); // what staff have switched off makes room again
 });
 
+test("thousands of equal promotions don't hold the page still: one that is ticked makes room for the next", () => {
+  const { dish } = open();
+  dish({ dish: [pizzas.margherita], quantity: 2000 });
+  const offers = (): number => texts(".cart .list__item").filter((shown) => shown.includes("second pizza")).length;
+  const before = offers();
+  expect(before).toBeLessThan(100);
+  box("second pizza").click();
+  expect(offers()).toBe(before + 1);
+});
+
 test("a free product is chosen in a dialog", async () => {
   const { dish } = open();
   dish({ dish: [drinks.cola] });

@@ -82,6 +82,18 @@ interface ShownPromotion {
   readonly messages: readonly Diagnostic[];
 }
 
+/** A line of thousands has thousands of equal offers. As many are shown; one that is ticked makes room for the next. */
+const mostAlike = 50;
+function withoutCrowds(items: readonly CartPromotionalItem[]): readonly CartPromotionalItem[] {
+  const counts = new Map<string, number>();
+  return items.filter((item) => {
+    const kind = `${item.promotion.id} ${isPromotionOn(item)}`;
+    const count = (counts.get(kind) ?? 0) + 1;
+    counts.set(kind, count);
+    return count <= mostAlike;
+  });
+}
+
 function promotionTexts({ item: { details, engineItem }, messages }: ShownPromotion): void {
   messages.forEach(diagnosticLine);
   listItemText(() => text(inLocale(details.name)));
@@ -163,7 +175,7 @@ export function promotionsList(env: CartPanelEnv): void {
   };
   const all = combine(cart, diagnostics, ({ promotionalItems }, messages) => {
     const [, blocked] = splitSelectablePromotions(promotionalItems);
-    return promotionalItems.map((item): ShownPromotion => {
+    return withoutCrowds(promotionalItems).map((item): ShownPromotion => {
       const contents = item.engineItem.promotionalItemId;
       const own = diagnosticsForKey({ tag: "PromotionalItemKey", contents }, messages);
       return { item, isBlocked: blocked.includes(item), messages: own };
