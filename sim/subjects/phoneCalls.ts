@@ -4,6 +4,7 @@ import type { OrderFulfillmentMethod, OrderSummary, RestaurantPhoneCall } from "
 import type { RestaurantId } from "../../src/model/ids.ts";
 import { command, refuse, textField } from "../command.ts";
 import { customers } from "../customers.ts";
+import { pushSync } from "../hosts/hostPages.ts";
 import type { Subject } from "../subject.ts";
 import { RpcRefusal } from "../subject.ts";
 import type { World } from "../world.ts";
@@ -42,6 +43,7 @@ export function ring(world: World, phone: string, restaurantId: RestaurantId): R
     userOrdersCount: earlier.length,
   };
   world.phoneCalls.set(keyOf(restaurantId, phone), call);
+  pushSync(world, ["PhoneCalls"], () => true);
   return call;
 }
 

@@ -1,9 +1,9 @@
 import { onCleanup } from "../core/environment.ts";
 import { array, equal } from "../core/schema.ts";
-import { el, text } from "../fennic/dom/builder.ts";
+import { el, elWithNode, text } from "../fennic/dom/builder.ts";
 import type { Prop } from "../fennic/dom/builder.ts";
 import { dynWidgetWith, dynWidgetWithUniq, whenDyn } from "../fennic/dom/dynWidget.ts";
-import { attr, withClass, withClassWhen } from "../fennic/dom/props.ts";
+import { attr, combineProps, withClass, withClassWhen } from "../fennic/dom/props.ts";
 import { combine } from "../fennic/dynamic.ts";
 import { formatMoney } from "../i18n/currency.ts";
 import { translateText, translateWith } from "../i18n/texts.ts";
@@ -224,17 +224,17 @@ const sameTexts = (a: readonly string[], b: readonly string[]): boolean =>
   a.length === b.length && a.every((line, i) => line === b[i]);
 const phoneCalls = array(RestaurantPhoneCall);
 
-const live = (body: () => void, props: readonly Prop[] = []): void =>
-  el("div", [attr("aria-live", "polite"), ...props], body);
+const live = (body: () => void, props: readonly Prop[] = []): HTMLElement =>
+  elWithNode("div", [attr("aria-live", "polite"), ...props], body)[0];
 
-/** Sticks right below the toolbar, which grows with its tabs and, on a phone, with its buttons. */
-const below =
-  (toolbar: HTMLElement): Prop =>
-  (element) => {
-    const observer = new ResizeObserver(() => (element.style.top = `${toolbar.offsetHeight}px`));
-    observer.observe(toolbar);
+/** Stays in sight right below these, which grow: the toolbar with its tabs and, on a phone, with its buttons. */
+const stuckBelow = (...above: readonly HTMLElement[]): Prop =>
+  combineProps(withClass("banners--stuck"), (element) => {
+    const height = (): number => above.reduce((sum, one) => sum + one.getBoundingClientRect().height, 0);
+    const observer = new ResizeObserver(() => (element.style.top = `${height()}px`));
+    for (const one of above) observer.observe(one);
     onCleanup(() => observer.disconnect());
-  };
+  });
 
 /**
  * What needs the staff's attention, wherever they are. The stores renew their lists often; a banner is built anew only
@@ -248,12 +248,12 @@ export function banners(toolbar: HTMLElement, info: GlobalInfo): void {
     }),
   );
   const incoming = incomingOrders.map((orders) => orders.map(incomingOrderLine));
-  live(
+  const newOrders = live(
     () =>
       whenDyn(info.incomingOrdersNotification, () =>
         dynWidgetWithUniq(sameTexts, incoming, (lines) => showBanner(incomingOrdersBanner(lines, info))),
       ),
-    [withClass("banners--stuck"), below(toolbar)],
+    [stuckBelow(toolbar)],
   );
   live(() => {
     const cancelled = externallyInvalidatedOrders.map((orders) => orders.map(cancelledOrderLine));
@@ -270,12 +270,16 @@ export function banners(toolbar: HTMLElement, info: GlobalInfo): void {
         if (banner) showBanner(banner);
       },
     );
-    dynWidgetWithUniq(
-      (a, b) => equal(phoneCalls, a, b),
-      phoneCallsStore.phoneCallsD,
-      (calls) => calls.forEach((call) => showBanner(phoneCallBanner(call, info))),
-    );
   });
+  live(
+    () =>
+      dynWidgetWithUniq(
+        (a, b) => equal(phoneCalls, a, b),
+        phoneCallsStore.phoneCallsD,
+        (calls) => calls.forEach((call) => showBanner(phoneCallBanner(call, info))),
+      ),
+    [stuckBelow(toolbar, newOrders)],
+  );
 }
 
 /** What the page will have for itself once they have gone. */

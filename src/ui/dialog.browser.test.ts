@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { string as textSchema } from "../core/schema.ts";
 import { el, text } from "../fennic/dom/builder.ts";
+import type { Prop } from "../fennic/dom/builder.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
 import { attr, onDomClickRun } from "../fennic/dom/props.ts";
 import { constDyn } from "../fennic/dynamic.ts";
@@ -22,7 +23,7 @@ import {
   makeSimpleDialog,
 } from "./dialog.ts";
 import type { DialogStatus } from "./dialog.ts";
-import { watchPage } from "./dialogStack.ts";
+import { ignoreEarlierTaps, watchPage } from "./dialogStack.ts";
 import { contentWrapper } from "./elements.ts";
 import { confirmDialog, messageBox, simpleMessage } from "./messageBox.ts";
 import { build, dialogOpened as opened, find, texts, wait } from "./testPage.fixture.ts";
@@ -109,6 +110,26 @@ test("the second half of a double tap presses nothing in the page that the first
   await wait(600);
   await userEvent.click(find("button"));
   expect(pressed).toEqual(["finish"]);
+});
+
+test("who taps a button until something happens doesn't press the one that comes in its place", async () => {
+  const pressed: string[] = [];
+  build(() => {
+    watchPage();
+    const place = newSlot();
+    const show = (name: string, ...props: readonly Prop[]): void =>
+      place.replace(() => el("button", [onDomClickRun(() => void pressed.push(name)), ...props], () => text(name)));
+    show(
+      "accept",
+      onDomClickRun(() => show("finish", ignoreEarlierTaps)),
+    );
+  });
+  await userEvent.click(find("button"));
+  await userEvent.click(find("button"));
+  expect([texts("button"), pressed]).toEqual([["finish"], ["accept"]]);
+  await wait(750);
+  await userEvent.click(find("button"));
+  expect(pressed).toEqual(["accept", "finish"]);
 });
 
 test("a new value replaces an open dialog, also one that is just closing", async () => {

@@ -1,3 +1,4 @@
+import type { Prop } from "../fennic/dom/builder.ts";
 import type { Material } from "../fennic/dom/materialComponent.ts";
 
 interface Layer {
@@ -102,6 +103,10 @@ interface Tap {
 }
 let firstTap: Tap | undefined;
 let lastTime = -Infinity;
+/** The two latest: where a button gets its tap, and where the one before was. */
+let latestPlaces: readonly Pick<Tap, "x" | "y">[] = [];
+
+const isNear = (a: Pick<Tap, "x" | "y">, b: Pick<Tap, "x" | "y">): boolean => Math.hypot(a.x - b.x, a.y - b.y) < 48;
 
 /** To be called before the first dialog can open. It holds for good: adding a listener again changes nothing. */
 export function watchPage(): void {
@@ -121,8 +126,9 @@ function keepTapsTogether(event: MouseEvent): void {
     (event as Partial<PointerEvent>).pointerType === "touch" && // always counted as the first one on phones
     time - lastTime < 350 &&
     firstTap !== undefined &&
-    Math.hypot(x - firstTap.x, y - firstTap.y) < 48;
+    isNear(firstTap, { x, y });
   lastTime = time;
+  latestPlaces = [...latestPlaces.slice(-1), { x, y }];
   const dialog = layers.at(-1);
   if (detail > 1 || isQuickTouch) {
     if (dialog === firstTap?.dialog && firstTap?.page?.isConnected !== false) return;
@@ -137,3 +143,18 @@ function keepTapsTogether(event: MouseEvent): void {
       y,
     };
 }
+
+/**
+ * For a button that comes to where another one was. Who taps that until something happens would else press this one, too, with
+ * the tap that was already on its way.
+ */
+export const ignoreEarlierTaps: Prop = (button) => {
+  const since = performance.now();
+  const ignore = (event: MouseEvent): void => {
+    const [before, now] = latestPlaces;
+    if (event.detail === 0 || event.timeStamp - since > 700 || !before || !now || !isNear(before, now)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  button.addEventListener("click", ignore, { capture: true });
+};

@@ -20,6 +20,16 @@ import { appToolbar } from "./toolbar.ts";
 const order = unsafeDecode(OrderInfo, wholeOrder);
 const show = (info: Partial<GlobalInfo>, settings: Partial<ToolbarSettings> = {}): void =>
   build(() => appToolbar({ ...defaultToolbar({ ...emptyGlobalInfo, ...info }), ...settings }));
+const call: RestaurantPhoneCall = {
+  isActive: false,
+  lastOrder: undefined,
+  phoneNumber: "+48 501",
+  recentlyOrderedItems: [],
+  restaurantId: RestaurantId(1),
+  userBadge: "Hash",
+  userFullname: "   ",
+  userOrdersCount: 3,
+};
 const banners = (): readonly string[] => texts(".banner__text").map((shown) => shown.replaceAll(/\n+/g, " | "));
 
 test("outside a session there is the page's own button and no banner", () => {
@@ -68,25 +78,29 @@ test("many waiting orders leave the page below in sight on a phone", async () =>
   expect(bottom).toBeLessThan(320);
 });
 
-test("new orders stay right below the toolbar, however high it is, while the page scrolls", async () => {
+test("new orders and a caller stay right below the toolbar, however high it is, while the page scrolls", async () => {
   build(() => {
     const settings = defaultToolbar({
       ...emptyGlobalInfo,
       incomingOrdersNotification: constDyn(true),
       incomingOrders: constDyn(Array.from({ length: 8 }, () => order)),
       externallyInvalidatedOrders: constDyn([order]),
+      phoneCallsStore: { ...emptyGlobalInfo.phoneCallsStore, phoneCallsD: constDyn([call]) },
     });
     appToolbar({ ...settings, extraRows: () => el("div", [attr("style", "height: 40px")]) });
     el("main", [attr("style", "height: 5000px")]);
   });
   await drawn();
   window.scrollTo(0, 3000);
-  const [bar, incoming, cancelled] = ["header", ".banner--online-orders", ".banner:not(.banner--online-orders)"].map(
-    (selector) => find(selector).getBoundingClientRect(),
-  );
+  const [bar, incoming, caller, cancelled] = [
+    "header",
+    ".banner--online-orders",
+    ".banner--incoming-call",
+    ".banner:not(.banner--online-orders)",
+  ].map((selector) => find(selector).getBoundingClientRect());
   const { maskImage } = getComputedStyle(find(".banner__text__limited"));
   window.scrollTo(0, 0);
-  expect([bar!.top, incoming!.top]).toEqual([0, bar!.bottom]);
+  expect([bar!.top, incoming!.top, caller!.top]).toEqual([0, bar!.bottom, incoming!.bottom]);
   expect(bar!.height).toBeGreaterThan(90);
   expect(cancelled!.bottom).toBeLessThan(0);
   expect(maskImage).toContain("gradient"); // the line that the edge cuts fades out
@@ -145,16 +159,6 @@ test.each([
 });
 
 test("a phone call names the caller, and is claimed before the order opens", () => {
-  const call: RestaurantPhoneCall = {
-    isActive: false,
-    lastOrder: undefined,
-    phoneNumber: "+48 501",
-    recentlyOrderedItems: [],
-    restaurantId: RestaurantId(1),
-    userBadge: "Hash",
-    userFullname: "   ",
-    userOrdersCount: 3,
-  };
   const claimed: (() => void)[] = [];
   const goToNewPhoneOrder = vi.fn<GlobalInfo["goToNewPhoneOrder"]>();
   const store = {

@@ -13,7 +13,7 @@ import { groupTextField, requiredSignClass } from "../../form/mdcTextField.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { withFieldId } from "../../ui/action.ts";
-import { disabledWhen } from "../../ui/attributes.ts";
+import { autofocus, disabledWhen } from "../../ui/attributes.ts";
 import { mdcTextButton } from "../../ui/buttons.ts";
 import { makeSimpleDialog } from "../../ui/dialog.ts";
 import { lineBreak, plainDiv } from "../../ui/elements.ts";
@@ -77,6 +77,7 @@ export function gusCompanyData(input: CompanyDataInput): Dynamic<boolean> {
   const state = companyDataState(input);
   const { canEdit, edit, editing, isLookingUp, isVatIdShown, vatIdInput } = state;
   const confirm = acceptChangesDialog(state.confirm);
+  const isAskedFor = !input.editMode && vatIdInput.displayedValue.read() === "";
   const company = combine(isVatIdShown, gusDataField.dynamic, (isShown, details) => (isShown ? details : undefined));
   formSection([withClass("invoice-buyer")], () => {
     formGroup(() =>
@@ -85,7 +86,7 @@ export function gusCompanyData(input: CompanyDataInput): Dynamic<boolean> {
         label: translateText("generic.vatId"),
         inputMode: "numeric",
         disabled: readOnly,
-        inputProps: [disabledWhen(readOnly)],
+        inputProps: [disabledWhen(readOnly), ...(isAskedFor ? [autofocus] : [])],
       }),
     );
     whenDyn(isLookingUp, mdcIndeterminateProgress);

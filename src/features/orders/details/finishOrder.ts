@@ -11,6 +11,7 @@ import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isArchived } from "../../../model/orders/orderQuestions.ts";
 import type { FooterAction } from "../../../ui/actionMenu.ts";
+import { ignoreEarlierTaps } from "../../../ui/dialogStack.ts";
 import { iconArchive } from "../../../ui/icons.ts";
 import { pinStep } from "../../../ui/pinStep.ts";
 import { seeOrder, storedOrder, tellElsewhere } from "./currentOrder.ts";
@@ -94,7 +95,7 @@ export function orderFinishing(page: OrderPage, payment: OrderPayment, receipt: 
     pin.start();
   };
 
-  const button = { place: "Footer", props: [withClass("order-finish")] } as const;
+  const button = { place: "Footer", props: [withClass("order-finish"), ignoreEarlierTaps] } as const;
   const finish = {
     label: "order.actions.archive",
     testId: "archive",
