@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { handClock } from "../core/handClock.fixture.ts";
 import { memoryStorage } from "../core/storage.ts";
-import { OrderId, RestaurantId } from "../model/ids.ts";
+import { AccountId } from "../core/uuid.ts";
+import { OrderId, PrinterId, RestaurantId } from "../model/ids.ts";
 import { isAuthorizationFailure, makeBackend, makeUnauthBackend } from "./backend.ts";
 import { getDeviceId } from "./deviceId.ts";
 import type { Fetch } from "./http.ts";
@@ -109,6 +110,22 @@ test("a call without an answer is a value too; only the caller's own abort rejec
   const call = start(hanging).backend.getMyPIN(undefined, control.signal);
   control.abort(new Error("Cancelled"));
   await expect(call).rejects.toThrow("Cancelled");
+});
+
+test("nobody waits for minutes for what takes the backend a moment; other calls take their time", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { backend } = start(() => new Promise(() => {}));
+  const ended: string[] = [];
+  const note = (call: Promise<unknown>, name: string) => void call.then(() => ended.push(name));
+  note(backend.getPrintJobs({ accountId: AccountId(1), printerId: PrinterId(2) }, signal), "queue");
+  note(backend.getMyPIN(undefined, signal), "PIN");
+  const archived = backend.archiveOrder({ ...order, staffPIN: undefined }, signal);
+  await vi.advanceTimersByTimeAsync(29_999);
+  expect(ended).toEqual([]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(ended).toEqual(["queue"]);
+  expect(await archived).toEqual({ ok: false, error: { tag: "NetworkError", contents: "No answer" } });
 });
 
 test("a token that can't be sent shows in no error", async () => {

@@ -173,6 +173,10 @@ test("whoever wakes up and wants data finds out soon that the connection has die
   socket.authenticate();
   socket.receive({ tag: "KeepaliveInterval", pingIntervalSeconds: 300, pongTimeoutSeconds: 10 });
   socket.take();
+  void orders.syncNow(10_000, signal); // the first data may take longer than a pong
+  await clock.pass(0);
+  expect(socket.tags()).toEqual(["Sync"]);
+  socket.receive(update("2", "a"));
   void orders.syncNow(10_000, signal);
   await clock.pass(5_000);
   void orders.syncNow(10_000, signal); // doesn't put it off

@@ -166,7 +166,7 @@ function runLiveQuerySubscription(options: SubscriptionOptions): RunningSubscrip
     try {
       taskStarted(task);
       send({ tag: "Sync", id, syncId });
-      check();
+      if (since !== undefined) check(); // the first data may be large, and the pong would wait behind them
       await abortable(confirmed, signal);
     } finally {
       stop();

@@ -49,9 +49,12 @@ export interface Method<Q, A> {
   readonly answer: Schema<A>;
   /** The answer holds a PIN or a token, of which no error may quote anything. */
   readonly bringsSecret?: boolean;
+  /** It takes the backend a moment, and staff or a queue wait for it: an answer that doesn't come soon counts as lost. */
+  readonly isQuick?: boolean;
 }
 const method = <Q, A>(name: string, request: Schema<Q>, answer: Schema<A>): Method<Q, A> => ({ name, request, answer });
 const secretMethod: typeof method = (...row) => ({ ...method(...row), bringsSecret: true });
+const quickMethod: typeof method = (...row) => ({ ...method(...row), isQuick: true });
 
 /** An answer that can refuse what was asked. */
 const orRefusal = <A>(answer: Schema<A>) => either(ValidationErrors, answer);
@@ -65,10 +68,10 @@ export const methods = {
   getStaffInfo: method("GetStaffInfoRequest", session.GetStaffInfoRequest, StaffInfo),
   logout: method("LogoutRequest", session.LogoutRequest, unit),
   getUpgradeAvailable: method("GetUpgradeAvailable", session.GetUpgradeAvailable, session.UpgradeAvailability),
-  confirmOrder: method("ConfirmOrderRequest", orders.ConfirmOrderRequest, orders.ConfirmOrderResponse),
-  invalidateOrder: method("InvalidateOrderRequest", orders.InvalidateOrderRequest, orders.InvalidateOrderResponse),
+  confirmOrder: quickMethod("ConfirmOrderRequest", orders.ConfirmOrderRequest, orders.ConfirmOrderResponse),
+  invalidateOrder: quickMethod("InvalidateOrderRequest", orders.InvalidateOrderRequest, orders.InvalidateOrderResponse),
   searchOrdersByVatId: method("SearchOrdersByVatId", orders.SearchOrdersByVatId, orders.GetArchiveOrdersResponse),
-  getOrderDetails: method("GetOrderDetailsRequest", orders.GetOrderDetailsRequest, orders.GetOrderDetailsResponse),
+  getOrderDetails: quickMethod("GetOrderDetailsRequest", orders.GetOrderDetailsRequest, orders.GetOrderDetailsResponse),
   getOrderDraft: method("GetOrderDraftRequest", orders.GetOrderDraftRequest, optional(OrderDraft)),
   subscribe: method("SubscribeMultiRequest", session.SubscribeMultiRequest, unit),
   unsubscribe: method("UnsubscribeRequest", session.UnsubscribeRequest, unit),
@@ -158,8 +161,8 @@ export const methods = {
     orders.SetOrderReceiptInfoResponse,
   ),
   setVatId: method("SetVatIdRequest", orders.SetVatIdRequest, orders.SetVatIdResponse),
-  archiveOrder: method("ArchiveOrderRequest", orders.ArchiveOrderRequest, orders.ArchiveOrderResponse),
-  updateOrderItemsLifecycleRequest: method(
+  archiveOrder: quickMethod("ArchiveOrderRequest", orders.ArchiveOrderRequest, orders.ArchiveOrderResponse),
+  updateOrderItemsLifecycleRequest: quickMethod(
     "UpdateOrderItemsLifecycleRequest",
     orders.UpdateOrderItemsLifecycleRequest,
     orders.UpdateOrderItemsLifecycleResponse,
@@ -181,7 +184,7 @@ export const methods = {
     transactions.GetStaffTransactionsWithFilter,
     transactions.StaffTransactions,
   ),
-  getUnclaimedRestaurantsPhoneCalls: method(
+  getUnclaimedRestaurantsPhoneCalls: quickMethod(
     "GetUnclaimedRestaurantsPhoneCalls",
     GetUnclaimedRestaurantsPhoneCalls,
     array(RestaurantPhoneCall),
@@ -193,7 +196,7 @@ export const methods = {
     GenerateServingAreasFirstTimeRequest,
     unit,
   ),
-  getPrintersForAccount: method(
+  getPrintersForAccount: quickMethod(
     "GetPrintersForAccountRequest",
     printers.GetPrintersForAccountRequest,
     printers.GetPrintersForAccountResponse,
@@ -206,9 +209,9 @@ export const methods = {
     printers.AssignPrinterToRestaurantsRequest,
     unit,
   ),
-  enqueuePrintJob: method("EnqueuePrintJob", printers.EnqueuePrintJob, unit),
-  getPrintJobs: method("GetPrintJobs", printers.GetPrintJobs, array(printers.ScheduledPrintJob)),
-  deletePrintJobs: method("DeletePrintJobs", printers.DeletePrintJobs, unit),
+  enqueuePrintJob: quickMethod("EnqueuePrintJob", printers.EnqueuePrintJob, unit),
+  getPrintJobs: quickMethod("GetPrintJobs", printers.GetPrintJobs, array(printers.ScheduledPrintJob)),
+  deletePrintJobs: quickMethod("DeletePrintJobs", printers.DeletePrintJobs, unit),
   claimPrinterForTerminal: method("ClaimPrinterForTerminalRequest", printers.ClaimPrinterForTerminalRequest, unit),
   getEnabledIntegrations: method(
     "GetEnabledIntegrationsRequest",

@@ -57,7 +57,7 @@ test("calls are asked for at once, at intervals and on demand, for all restauran
   expect([poll.mock.calls.length, clock.pending()]).toEqual([3, 0]);
 });
 
-test("polls overlap, and the last answer wins; one that hangs is given up in the end", async () => {
+test("polls overlap, and the last answer wins", async () => {
   const { store, end, clock, poll } = startCalls(true);
   await clock.pass(0);
   const late = (answer: readonly RestaurantPhoneCall[]) => async (): ReturnType<typeof poll> => {
@@ -70,11 +70,8 @@ test("polls overlap, and the last answer wins; one that hangs is given up in the
   expect(store.phoneCallsD.read()).toEqual([call]);
   await clock.pass(1);
   expect(store.phoneCallsD.read()).toEqual([]);
-  await clock.pass(40_000);
-  const areGivenUp = () => poll.mock.calls.map(([, signal]) => signal.aborted);
-  expect(areGivenUp()).toEqual([false, false, true, true, false, false]);
   end();
-  expect(areGivenUp().slice(-2)).toEqual([true, true]);
+  expect(poll.mock.lastCall![1].aborted).toBe(true);
 });
 
 test("others get no calls", async () => {

@@ -2,7 +2,6 @@ import type { Backend } from "../backend/backend.ts";
 import { onCleanup } from "../core/environment.ts";
 import { SortedMap } from "../core/sortedMap.ts";
 import { startTask } from "../core/task.ts";
-import { withTimeout } from "../core/timer.ts";
 import type { Timer } from "../core/timer.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
 import { constDyn, newRootDynamic } from "../fennic/dynamic.ts";
@@ -51,16 +50,12 @@ export function newPhoneCallsStore({ backend, device, staffInfo, timer }: PhoneC
   onCleanup(() => (isOver = true));
 
   const startPoll = scopedTasks();
-  const interval = device.pollingInterval * 1000;
-  const ask = (signal: AbortSignal) => backend.getUnclaimedRestaurantsPhoneCalls({ restaurantIds }, signal);
   const poll = (): void =>
     startPoll(async (signal) => {
-      // A slow answer counts though the next poll has begun. But a browser has only a few connections: polls that hang would
-      // soon keep everything else waiting.
-      const answer = await withTimeout(timer, 2 * interval, ask, signal);
-      if (answer?.ok) calls.set(answer.value);
+      const answer = await backend.getUnclaimedRestaurantsPhoneCalls({ restaurantIds }, signal);
+      if (answer.ok) calls.set(answer.value);
     });
-  subscribeEvent(poll, tickEvery(timer, interval));
+  subscribeEvent(poll, tickEvery(timer, device.pollingInterval * 1000));
   poll();
 
   return {

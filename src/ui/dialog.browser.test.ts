@@ -132,6 +132,27 @@ test("who taps a button until something happens doesn't press the one that comes
   expect(pressed).toEqual(["accept", "finish"]);
 });
 
+test("quick taps in a dialog all count, though the page behind it is built anew", async () => {
+  const pressed = vi.fn<() => void>();
+  const open = build(() =>
+    contentWrapper(() => {
+      watchPage();
+      const place = newSlot();
+      const show = (): void => place.replace(() => el("main", [], () => text("page")));
+      show();
+      const more = onDomClickRun(() => {
+        pressed();
+        show();
+      });
+      return makeDialog<string>(() => dialogSurface(() => dialogContent(() => el("button", [more], () => text("+")))));
+    }),
+  );
+  open("amount");
+  await opened();
+  await userEvent.tripleClick(find("[role=dialog] button"));
+  expect(pressed).toHaveBeenCalledTimes(3);
+});
+
 test("a new value replaces an open dialog, also one that is just closing", async () => {
   const open = build(() => makeDialog<string>((name) => dialogSurface(() => dialogContent(() => text(name)))));
   open("one");

@@ -131,7 +131,8 @@ function keepTapsTogether(event: MouseEvent): void {
   latestPlaces = [...latestPlaces.slice(-1), { x, y }];
   const dialog = layers.at(-1);
   if (detail > 1 || isQuickTouch) {
-    if (dialog === firstTap?.dialog && firstTap?.page?.isConnected !== false) return;
+    const isSamePlace = dialog !== undefined || firstTap?.page?.isConnected !== false; // a dialog lies over the page
+    if (dialog === firstTap?.dialog && isSamePlace) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   } else

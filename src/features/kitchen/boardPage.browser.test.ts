@@ -135,6 +135,9 @@ test("a tap meant for what has just made way finishes no other order and ticks n
   currentOrders.write([started(2, "Cola", "Margherita")]);
   tap(document.querySelectorAll(".kitchen--card-line")[1]!);
   expect(reported()).toHaveLength(1);
+  currentOrders.write([started(1, "Cola"), started(2, "Cola", "Margherita")]);
+  finish();
+  expect(reported()).toHaveLength(1);
   await wait(500);
   finish();
   expect(reported()).toHaveLength(2);

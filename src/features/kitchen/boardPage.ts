@@ -4,7 +4,7 @@ import type { Prop } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { keyedList } from "../../fennic/dom/keyedList.ts";
 import { withClass } from "../../fennic/dom/props.ts";
-import { combine, constDyn, dynChanges, holdUniqDyn, uniqDyn, uniqDynBy } from "../../fennic/dynamic.ts";
+import { combine, constDyn, dynChanges, forEachDyn, holdUniqDyn, uniqDyn, uniqDynBy } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../fennic/event.ts";
 import { translateText } from "../../i18n/texts.ts";
@@ -59,11 +59,11 @@ const ignoreSecondTaps: Prop = (element) => {
  * What has only just come to its place gets no tap: that was meant for what stood there before. Else who taps "Finish" until it
  * answers would finish the next order, too, and a dish that is added would be ticked unseen.
  */
-function ignoreTapsAfterMove(index: Dynamic<number>, card: Dynamic<KitchenOrderCard>): Prop {
+function ignoreTapsAfterMove(index: Dynamic<number>, card: Dynamic<KitchenOrderCard>, isPushedIn: boolean): Prop {
   const places = combine(index, card, (place, { cardItems }) =>
     [place, ...cardItems.map(({ deleted, itemInfo }) => (deleted ? "" : itemInfo.name))].join("\n"),
   );
-  let movedAt = -Infinity;
+  let movedAt = isPushedIn ? performance.now() : -Infinity;
   subscribeEvent(() => (movedAt = performance.now()), dynChanges(uniqDyn(places)));
   return ignoreTaps(({ timeStamp }) => timeStamp - movedAt < 500);
 }
@@ -79,6 +79,7 @@ function cards(board: KitchenBoard): void {
     number: isShown({ tag: "OrderNumber" }),
     table: isShown({ tag: "TableNumber" }),
   };
+  let places = 0;
   const byOrder = orderCardsD.map((all) => new Map(all.map((card) => [card.orderId, card])));
   keyedList({
     tag: "div",
@@ -91,9 +92,10 @@ function cards(board: KitchenBoard): void {
         byOrder.map((all) => all.get(first.orderId) ?? first),
       );
       const { props, ...shown } = kitchenCard(card, { ...board, display });
-      return { ...shown, props: [...props, ignoreTapsAfterMove(index, card)] };
+      return { ...shown, props: [...props, ignoreTapsAfterMove(index, card, index.read() < places)] };
     },
   });
+  forEachDyn(({ length }) => (places = length), orderCardsD); // from now on a new card may push others away
 }
 
 const allHandled = (): void =>

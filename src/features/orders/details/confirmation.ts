@@ -1,4 +1,3 @@
-import { answerInTime } from "../../../backend/answerInTime.ts";
 import type { Result } from "../../../core/result.ts";
 import { withTimeout } from "../../../core/timer.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
@@ -30,7 +29,7 @@ async function confirmIncomingOrder(
   choice: ConfirmationChoice,
   signal: AbortSignal,
 ): Promise<Result<OrderInfo, ConfirmationError>> {
-  const { backend, order, orderStore, owedPrintouts, reload, staffInfo, timer, trackEvent } = page;
+  const { backend, order, orderStore, owedPrintouts, reload, staffInfo, trackEvent } = page;
   const { id: orderId, restaurantId } = order.read();
   const owedId = `${orderId}`;
   const sent = confirmationOf(choice, { confirmedAt: momentOf(page), staffInfo });
@@ -38,9 +37,7 @@ async function confirmIncomingOrder(
   owedPrintouts.tickets.note(owedId, allSent);
 
   const request = { restaurantId, orderId, confirmationStatus: sent.status, message: sent.message };
-  // On a connection that hangs, staff could neither accept the order nor learn that they haven't.
-  const answer = await answerInTime(timer, (running) => backend.confirmOrder(request, running), signal);
-  const error = confirmationFailure(answer);
+  const error = confirmationFailure(await backend.confirmOrder(request, signal));
   const isDone =
     !error ||
     (error.tag === "AlreadyHandled" &&

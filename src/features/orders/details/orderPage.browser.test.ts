@@ -81,18 +81,6 @@ test.each(refusals)("no success is shown when %s", async (_, refusal, message, i
   expect([viewOrder.mock.calls, printOrder.mock.calls]).toEqual([[], []]);
 });
 
-test("after half a minute without an answer staff can try again", async () => {
-  const { clock, confirmOrder, viewOrder } = openPage(waiting());
-  confirmOrder.mockReturnValueOnce(new Promise(() => {}));
-  press("[testid=accept]");
-  press("[testid=acceptConfirm]");
-  clock.advance(30_000);
-  await vi.waitFor(() => expect(content()).toEqual([failed]));
-  press("[testid=accept]");
-  press("[testid=acceptConfirm]");
-  await vi.waitFor(() => expect(viewOrder).toHaveBeenCalledTimes(1));
-});
-
 test("who has left the page of an order learns that it isn't accepted", async () => {
   const { confirmOrder, leave, showMessage } = openPage(waiting());
   confirmOrder.mockResolvedValue({ ok: false, error: "offline" });

@@ -36,30 +36,31 @@ function printOnBackend(env: LegacyPrintEnv, { tag }: PrintBackend, job: PrintJo
 }
 
 /**
- * Prints in the way that this device is set to; nothing when it is set to none. Whoever finds the device busy, after so many
- * milliseconds still, is told. With a fiscal printer everything waits until receipts and other tickets are through.
+ * Prints in the way that this device is set to; nothing when it is set to none. Whoever finds the device busy is told, except
+ * with a fiscal printer: there everything waits until receipts and tickets are through.
  */
-async function printWithLegacySettings(
-  env: LegacyPrintEnv,
-  job: PrintJob,
-  signal: AbortSignal,
-  patience = 0,
-): Promise<void> {
+async function printWithLegacySettings(env: LegacyPrintEnv, job: PrintJob, signal: AbortSignal): Promise<void> {
   const { printBackend, printerLock } = env.printSettings;
   const backend = printBackend.read();
   if (!backend) return;
   if (backend.tag === "FiscalPrinter") return printOnBackend(env, backend, job, signal);
-  const run = await printerLock.tryRun((running) => printOnBackend(env, backend, job, running), signal, patience);
+  const run = await printerLock.tryRun((running) => printOnBackend(env, backend, job, running), signal);
   if (!run) printerError(env.openMessageBox, translateText("print.errors.deviceIsPrinting"));
 }
 
-/** In a rush the next orders are accepted while the ticket of the last one is being printed. */
-export const printTicketWithLegacySettings = (
+/**
+ * A ticket finds no device busy, nor does it keep one from receipts: in a rush the next orders are accepted while the last one is
+ * being printed. Where only one printout can be under way it waits for its turn there.
+ */
+export async function printTicketWithLegacySettings(
   env: LegacyPrintEnv,
   document: readonly PrintCommand[],
   signal: AbortSignal,
-): Promise<void> =>
-  printWithLegacySettings(env, { document, copies: env.printSettings.numCopies.read() }, signal, 300_000);
+): Promise<void> {
+  const { numCopies, printBackend } = env.printSettings;
+  const backend = printBackend.read();
+  if (backend) await printOnBackend(env, backend, { document, copies: numCopies.read() }, signal);
+}
 
 export const printDocumentWithLegacySettings = (
   env: LegacyPrintEnv,

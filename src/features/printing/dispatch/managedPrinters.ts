@@ -1,10 +1,8 @@
-import { answerInTime } from "../../../backend/answerInTime.ts";
 import type { Backend } from "../../../backend/backend.ts";
 import { errorText } from "../../../core/errorText.ts";
 import { debugLog } from "../../../core/log.ts";
 import type { Result } from "../../../core/result.ts";
 import { equal } from "../../../core/schema.ts";
-import { hostTimer } from "../../../core/timer.ts";
 import type { AccountId } from "../../../core/uuid.ts";
 import type { LocalNotification, MobileDevice } from "../../../device/mobileDevice.ts";
 import { translateText } from "../../../i18n/texts.ts";
@@ -49,10 +47,8 @@ const queuePrintJob = (
   { backend, accountId }: Omit<PrintQueueEnv, "openMessageBox">,
   { printerId, document, title, copies }: QueuedPrintJob,
   signal: AbortSignal,
-): Promise<Result<unknown, string>> => {
-  const request = { accountId, printerId, job: { tag: "PrintDocument", document, title, copies } } as const;
-  return answerInTime(hostTimer, (running) => backend.enqueuePrintJob(request, running), signal);
-};
+): Promise<Result<unknown, string>> =>
+  backend.enqueuePrintJob({ accountId, printerId, job: { tag: "PrintDocument", document, title, copies } }, signal);
 
 /** Leaves the jobs to the terminals that operate their printers. One that can't be queued holds up no other. */
 async function enqueuePrintJobs(

@@ -26,7 +26,7 @@ const jobOf = (id: number, text: string): ScheduledPrintJob => ({
 
 /**
  * Listeners over a queue for each printer; everything they do is written down. A "stuck" job can't be deleted, and a "silent" one
- * gets no answer to that; "no answer" in front of a queue is what the first look into it gets.
+ * gets no answer to that.
  */
 function listeners(queues: { readonly [printer: number]: string[] }, userStorage = memoryStorage()) {
   const log: string[] = [];
@@ -36,10 +36,6 @@ function listeners(queues: { readonly [printer: number]: string[] }, userStorage
   const all = Object.values(queues).flat();
   const getPrintJobs: Backend["getPrintJobs"] = async ({ printerId }) => {
     log.push(`poll ${printerId}`);
-    if (queues[printerId]?.[0] === "no answer") {
-      queues[printerId].shift();
-      return new Promise(() => {});
-    }
     return { ok: true, value: (queues[printerId] ?? []).map((title) => jobOf(all.indexOf(title), title)) };
   };
   const deletePrintJobs: Backend["deletePrintJobs"] = async ({ jobs: [job] }) => {
@@ -95,13 +91,6 @@ test("a failed job keeps its place in the queue and holds up no other", async ()
   expect(await after(60_000)).toBe("");
 });
 
-test("a queue whose answer doesn't come is looked into again", async () => {
-  const { after, end } = listeners({ 1: ["no answer", "first"] });
-  expect(await after(44_999)).toBe("poll 1");
-  expect(await after(1)).toBe("poll 1, wake up, 2: Printing: Kitchen, print first, clear 2");
-  end();
-});
-
 test("each printer of this terminal has one listener, and none once another terminal has taken it over", async () => {
   const { after, printers, sync, end } = listeners({ 2: ["last", "of the other terminal"] });
   expect(await after(0)).toBe("poll 1");
@@ -131,10 +120,10 @@ test("a restart doesn't print again what couldn't be deleted, and the storage is
   end();
 });
 
-test("no ticket waits until the one before is deleted", async () => {
+test("no ticket waits until the one before is deleted, nor does the next look into the queue", async () => {
   const { after, end } = listeners({ 1: ["silent", "next"] });
-  expect(await after(0)).toContain("print silent, print next");
-  expect(await after(45_000)).toBe("clear 2, poll 1");
+  expect(await after(0)).toContain("print silent, print next, clear 2");
+  expect(await after(15_000)).toBe("poll 1");
   end();
 });
 

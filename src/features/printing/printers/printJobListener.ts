@@ -1,4 +1,3 @@
-import { answerInTime } from "../../../backend/answerInTime.ts";
 import type { Backend } from "../../../backend/backend.ts";
 import { onCleanup } from "../../../core/environment.ts";
 import { errorText } from "../../../core/errorText.ts";
@@ -7,6 +6,7 @@ import { equal } from "../../../core/schema.ts";
 import { startSchedule } from "../../../core/schedule.ts";
 import type { TimerSchedule } from "../../../core/schedule.ts";
 import type { Storage } from "../../../core/storage.ts";
+import { startTask } from "../../../core/task.ts";
 import type { Timer } from "../../../core/timer.ts";
 import type { AccountId } from "../../../core/uuid.ts";
 import type { MobileDevice } from "../../../device/mobileDevice.ts";
@@ -69,8 +69,7 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
 
   async function deleteJob(id: number, logJob: typeof log, signal: AbortSignal): Promise<void> {
     logJob(`print job completed, deleting print job: ${id}`);
-    const request = { accountId, jobs: [id] };
-    const answer = await answerInTime(timer, (running) => backend.deletePrintJobs(request, running), signal);
+    const answer = await backend.deletePrintJobs({ accountId, jobs: [id] }, signal);
     if (!answer.ok) return logJob(`failed to delete print job: ${id} with error ${answer.error}`);
     logJob(`deleted print job: ${id}`);
   }
@@ -101,8 +100,7 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
 
   async function poll(printer: Printer, logJob: typeof log, signal: AbortSignal): Promise<void> {
     logJob("getting print jobs");
-    const request = { accountId, printerId: printer.id };
-    const answer = await answerInTime(timer, (running) => backend.getPrintJobs(request, running), signal);
+    const answer = await backend.getPrintJobs({ accountId, printerId: printer.id }, signal);
     if (!answer.ok) return logJob(`failed to get print jobs with error: ${answer.error}`);
     const jobs = answer.value;
     const ids = jobs.map(({ id }) => id);
@@ -114,15 +112,13 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
       device.wakeUp();
       device.scheduleNotification(printingNotification(printer));
     }
-    const deletions: Promise<void>[] = []; // the next ticket doesn't wait for the internet
     for (const job of jobs) {
       if (!schedules.has(printer.id)) break; // whoever has taken over prints the rest
       if (stateOf(printer, job) === "new") await printJob(job, printer, logJob, signal);
       if (stateOf(printer, job) !== "printed") continue;
       printed.add(printer.id, job.id); // a repetition is known only until the next restart
-      deletions.push(deleteJob(job.id, logJob, signal));
+      startTask((running) => deleteJob(job.id, logJob, running)); // the next ticket doesn't wait for the internet
     }
-    await Promise.all(deletions);
     if (hasNew) device.clearNotification(2);
   }
 

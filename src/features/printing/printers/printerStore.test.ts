@@ -58,6 +58,16 @@ test("asks at once and after each interval, and an old answer never replaces a n
   expect(requests.length).toBe(3);
 });
 
+test("whoever needs the list gets it, though the own request for it fails", async () => {
+  const { store, clock, end, answer } = newStore();
+  const loaded = store.whenLoaded(new AbortController().signal);
+  await clock.pass(15_000);
+  await answer(2, listOf(printerOf("Kitchen", 1)));
+  await answer(1, { ok: false, error: "No answer" });
+  expect(await loaded).toBeUndefined();
+  end();
+});
+
 test("each change of a printer starts from what the one before has left, even when that is slow to be seen", async () => {
   const { store, clock, answer } = newStore();
   await answer(0, listOf(printerOf("Kitchen", 1)));

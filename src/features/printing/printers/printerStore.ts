@@ -1,4 +1,3 @@
-import { answerInTime } from "../../../backend/answerInTime.ts";
 import type { Backend } from "../../../backend/backend.ts";
 import type { Result } from "../../../core/result.ts";
 import { array, equal } from "../../../core/schema.ts";
@@ -36,7 +35,7 @@ type Loaded = Result<undefined, string>;
 const done: Loaded = { ok: true, value: undefined };
 
 /** The list together with its loading, which ends by itself: whoever waits for it may be gone. */
-function printerList({ backend, accountId, timer }: PrinterStoreEnv) {
+function printerList({ backend, accountId }: PrinterStoreEnv) {
   const list = newRootDynamic<readonly PrinterForAccount[]>([]);
   let requests = 0;
   /** The number of the last request whose answer would show nothing new. */
@@ -47,12 +46,8 @@ function printerList({ backend, accountId, timer }: PrinterStoreEnv) {
 
   async function load(signal: AbortSignal): Promise<Loaded> {
     const request = (requests += 1);
-    const answer = await answerInTime(
-      timer,
-      (running) => backend.getPrintersForAccount({ accountId }, running),
-      signal,
-    );
-    if (!answer.ok) return answer;
+    const answer = await backend.getPrintersForAccount({ accountId }, signal);
+    if (!answer.ok) return isBehind ? answer : done; // another request may have brought it meanwhile
     if (request <= outdated) return done; // screens send whole records back: an old one would undo a change
     outdated = request;
     isBehind = false;

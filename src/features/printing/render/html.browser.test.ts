@@ -63,17 +63,17 @@ test("texts are never markup, an empty line takes its place, and centred text is
   expect(getComputedStyle(wrapped!).textAlign).toBe("center");
 });
 
-test("the page is printed when its QR code has loaded, whatever else becomes markup meanwhile", async () => {
-  const printing = printHtmlInIframe(
-    () => printDocumentWidget(qrCodeCommand("https://example.com")),
-    new AbortController().signal,
-  );
+test("each page is printed when its QR code has loaded, whatever else is printed or becomes markup meanwhile", async () => {
+  const print = (address: string) =>
+    printHtmlInIframe(() => printDocumentWidget(qrCodeCommand(address)), new AbortController().signal);
+  const printing = [print("https://example.com"), print("https://example.org")];
   expect(htmlOf(textLines(defaultStyle, "An invoice"))).toContain("An invoice");
-  const [frame] = frames();
   const printed: boolean[] = [];
-  frame!.contentWindow!.print = () => {
-    printed.push([...frame!.contentDocument!.images].every((image) => image.complete && image.naturalWidth > 0));
-  };
-  await printing;
-  expect(printed).toEqual([true]);
+  for (const { contentDocument, contentWindow } of frames()) {
+    contentWindow!.print = () => {
+      printed.push([...contentDocument!.images].every((image) => image.complete && image.naturalWidth > 0));
+    };
+  }
+  await Promise.all(printing);
+  expect([printed, frames().length]).toEqual([[true, true], 1]);
 });

@@ -328,7 +328,7 @@ test("reports need a printer that is there for them, be it one that also prints 
   expect(seen).toEqual([]);
 });
 
-test("a device with a printer of its own prints one thing at a time; tickets wait, and staff are told what doesn't", async () => {
+test("a device with a printer of its own prints every ticket in turn, and staff are told of a report that it doesn't print", async () => {
   hurry();
   const getPrintersForAccount = vi.fn<Backend["getPrintersForAccount"]>();
   const write = vi.fn<BluetoothSerial["write"]>(async () => {});
@@ -348,12 +348,10 @@ test("a device with a printer of its own prints one thing at a time; tickets wai
   numCopies.write(2);
   expect(print.autoPrint.read()).toBe(true);
   const report = { title: "Trip 1", document: textLines(defaultStyle, "Trip 1") };
-  const rush = Promise.all([printOrder(), printOrder()]);
-  await expect.poll(() => write.mock.calls.length).toBeGreaterThan(0);
-  await print.printReport(undefined, report, signal);
-  await rush;
+  const printReport = () => print.printReport(undefined, report, signal);
+  await Promise.all([printOrder(), printReport(), printReport(), printOrder()]);
   expect(seen.splice(0)).toEqual(["Printer error: The device is printing"]);
-  expect(write).toHaveBeenCalledTimes(4);
+  expect(write).toHaveBeenCalledTimes(6);
 
   write.mockRejectedValueOnce(new Error("Out of reach"));
   await expect(printOrder()).rejects.toThrow("Out of reach");
