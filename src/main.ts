@@ -7,13 +7,14 @@ import { startTask } from "./core/task.ts";
 import { hostTimer, keepTrying } from "./core/timer.ts";
 import { currentLocaleCode } from "./i18n/locale.ts";
 import { loadTexts } from "./i18n/texts.ts";
-import "./shell/sheets.ts";
+import { loadPageSheet } from "./shell/pageSheet.ts";
 import "./ui/styles.css";
 import "./shell/shell.css";
 
 void loadTexts(currentLocaleCode()); // on their way while the program is: it waits for both
 startTask(async (signal) => {
-  // Else the page stays empty.
+  await keepTrying(hostTimer, loadPageSheet, signal);
+  // Else the page stays empty. The bundler fetches the program's sheets with it, again at each try.
   const { programEntry } = await keepTrying(hostTimer, () => import("./shell/programEntry.ts"), signal);
   programEntry();
 });

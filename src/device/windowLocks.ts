@@ -1,5 +1,5 @@
 import { onCleanup } from "../core/environment.ts";
-import { abortable, startKillable } from "../core/task.ts";
+import { abortable, startKillable, startTask } from "../core/task.ts";
 import type { Task } from "../core/task.ts";
 import { withTimeout } from "../core/timer.ts";
 import type { Timer } from "../core/timer.ts";
@@ -58,9 +58,12 @@ async function whenTurnsEnd(signal: AbortSignal): Promise<void> {
 
 /** Milliseconds that people wait at most for a printer before the page closes. */
 export const patienceForPaper = 10_000;
-/** Waits until nothing is being printed or settled: whoever closes the page meanwhile would leave torn paper. */
-export const finishPrinting = (timer: Timer, signal: AbortSignal): Promise<void> =>
-  withTimeout(timer, patienceForPaper, whenTurnsEnd, signal);
+/** Starts what closes the page once nothing is being printed or settled: it would leave torn paper. */
+export const afterPrinting = (timer: Timer, leave: Task<unknown>): void =>
+  startTask(async (signal) => {
+    await withTimeout(timer, patienceForPaper, whenTurnsEnd, signal);
+    await leave(signal);
+  });
 
 /**
  * Whether it is for this window to do what must happen in one only. Once it is, it stays so until the running build's scope

@@ -11,7 +11,7 @@ import { nowUTCTime } from "../core/utcTime.ts";
 import type { AppConfig } from "../device/appConfig.ts";
 import { trackNamedEvent } from "../device/eventLog.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
-import { finishPrinting } from "../device/windowLocks.ts";
+import { afterPrinting } from "../device/windowLocks.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
 import { currentLocale, currentLocaleCode, localeCode, setGlobalLocale } from "../i18n/locale.ts";
 import { fetchTexts } from "../i18n/texts.ts";
@@ -40,15 +40,6 @@ function startLogBeforeLogin(config: AppConfig): TrackEvent {
   return (name, attributes) => trackNamedEvent(log, name, attributes);
 }
 
-/** All windows of a device have one login. A session that outlived it would still ring, and keep the others from printing. */
-const followLogin = (): void =>
-  onLoginElsewhere(() =>
-    startTask(async (signal) => {
-      await finishPrinting(hostTimer, signal);
-      reloadWithoutRoute();
-    }),
-  );
-
 /** Builds what lives as long as the page. Then people log in and work, one session after another, until it is reloaded. */
 export function appStart(sessionId: string, device: MobileDevice, config: AppConfig): void {
   const { appVersion, securityPolicy, currentBackendUrl: url, overrideLocale, embedMapApiKey } = config;
@@ -58,7 +49,8 @@ export function appStart(sessionId: string, device: MobileDevice, config: AppCon
   }
   document.documentElement.lang = localeCode(currentLocale()); // screen readers choose their voice by it
   guardDummyLinks();
-  followLogin();
+  // All windows of a device have one login. A session that outlived it would still ring, and keep the others from printing.
+  onLoginElsewhere(() => afterPrinting(hostTimer, reloadWithoutRoute));
   const { messageReceived, token: fcmToken } = registerPushMessages(device);
   const locale = currentLocale();
   const unauthBackend = makeUnauthBackend({ locale, appVersion, url, host });

@@ -66,6 +66,7 @@ test("The host's own check comes before the backend's; its failure changes nothi
 test("The upgrade is what the host offers", async () => {
   const location = { reload: vi.fn<() => void>(), assign: vi.fn<(url: string) => void>() };
   vi.stubGlobal("window", { location });
+  vi.stubGlobal("fetch", async () => new Response());
   const run = vi.fn<() => void>();
   const actions: MobileDevice["upgradeAction"][] = [
     { tag: "ReloadApp" },
@@ -85,6 +86,21 @@ test("The upgrade is what the host offers", async () => {
     [["https://store"]],
     [[]],
   ]);
+});
+
+test("The program stays while the network, which would bring the newer one, is away", async () => {
+  const reload = vi.fn<() => void>();
+  vi.stubGlobal("window", { location: { reload } });
+  vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
+  const { store, end, clock } = start({
+    upgradeAction: { tag: "ReloadApp" },
+    checkForUpgrades: () => Promise.resolve(false),
+  });
+  store.performUpgrade!();
+  await clock.pass(0);
+  const { isShown, error } = store.download;
+  expect([reload.mock.calls, isShown.read(), error.read()]).toEqual([[], true, "Internet connection error"]);
+  end();
 });
 
 test("A hidden download goes on, and shows itself again when it is asked for or fails", () => {

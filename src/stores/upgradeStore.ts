@@ -1,8 +1,9 @@
 import type { Backend } from "../backend/backend.ts";
-import { runLoggingFailure, startTask } from "../core/task.ts";
+import { runLoggingFailure } from "../core/task.ts";
 import type { Timer } from "../core/timer.ts";
 import type { MobileDevice, UpgradeAction } from "../device/mobileDevice.ts";
-import { finishPrinting } from "../device/windowLocks.ts";
+import { reloadIfReachable } from "../device/reloadPage.ts";
+import { afterPrinting } from "../device/windowLocks.ts";
 import { newRootDynamic } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { subscribeEvent } from "../fennic/event.ts";
@@ -67,6 +68,10 @@ export function newUpgradeStore({ backend, device, timer }: UpgradeStoreOptions)
   checkForUpgrade();
 
   const [isShown, progress, error] = [newRef(false), newRef(0), newRef<string | undefined>(undefined)];
+  function showError(text: string): void {
+    error.write(text);
+    isShown.write(true);
+  }
   let isDownloading = false;
   function download(begin: Extract<UpgradeAction, { tag: "DownloadAndInstall" }>["start"]): void {
     if (isDownloading) return isShown.write(true); // people have hidden it
@@ -82,25 +87,22 @@ export function newUpgradeStore({ backend, device, timer }: UpgradeStoreOptions)
       },
       onError(text) {
         isDownloading = false;
-        error.write(text);
-        isShown.write(true);
+        showError(text);
       },
     });
   }
-  const afterPrinting = (leave: () => void): void =>
-    startTask(async (signal) => {
-      await finishPrinting(timer, signal);
-      leave();
-    });
   function perform(action: UpgradeAction): void {
     device.clearNotification(notificationId);
     switch (action.tag) {
       case "ReloadApp":
-        return afterPrinting(() => window.location.reload());
+        return afterPrinting(timer, async (signal) => {
+          const isReached = await reloadIfReachable(timer, signal);
+          if (!isReached) showError(translateText("networkConnectionSnackbar.header"));
+        });
       case "OpenStorePage":
         return window.location.assign(action.url);
       case "RunShellUpgrade":
-        return afterPrinting(action.run);
+        return afterPrinting(timer, () => action.run());
       case "DownloadAndInstall":
         return download(action.start);
     }

@@ -84,12 +84,26 @@ let goesBackwards = false;
 function noteDirection({ key, shiftKey }: KeyboardEvent): void {
   goesBackwards = key === "Tab" && shiftKey;
 }
-function keepFocus({ target }: FocusEvent): void {
-  const element = layers.at(-1)?.element;
-  if (!element || element.contains(target as Node)) return;
+/** Lies over the page, but below all dialogs. */
+let drawer: HTMLElement | undefined;
+function keepFocus(): void {
+  const element = layers.at(-1)?.element ?? drawer;
+  if (!element || element.contains(document.activeElement)) return;
   const stops = tabStops(element);
   if (!focusFirst(goesBackwards ? stops.reverse() : stops)) element.focus();
 }
+/**
+ * Gives an open drawer the keyboard. The kit's own way doesn't yield to a dialog: the two would hand the focus to and fro until
+ * the program stands still.
+ */
+export const keepFocusInDrawer = (element: HTMLElement) => ({
+  activate() {
+    watchPage();
+    drawer = element;
+    keepFocus();
+  },
+  deactivate: () => void (drawer = undefined),
+});
 
 // Taps
 

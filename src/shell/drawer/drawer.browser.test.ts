@@ -190,10 +190,17 @@ test("the program asks before it closes, on a phone too, where the drawer holds 
   await drawn();
   drawerOpened.write(true);
   await vi.waitFor(() => expect(find("aside").contains(document.activeElement)).toBe(true));
-  find(".navigation__nav-toggle").focus();
-  expect(find("aside").contains(document.activeElement)).toBe(true);
+  const [first, last] = [find("aside button"), [...document.querySelectorAll<HTMLElement>("aside a")].at(-1)!];
+  for (const [shiftKey, reached] of [
+    [false, first],
+    [true, last],
+  ] as const) {
+    document.dispatchEvent(new KeyboardEvent("keydown", { key: "Tab", shiftKey }));
+    find(".navigation__nav-toggle").focus();
+    expect(document.activeElement).toBe(reached);
+  }
   expect(entries()).toEqual(["Settings", "Help", "Help"]);
-  [...document.querySelectorAll<HTMLElement>("nav a")].at(-1)!.click();
+  last.click();
   await vi.waitFor(() => expect(document.querySelector(".mdc-dialog--open")).not.toBeNull());
   expect(find(".mdc-dialog--open").contains(document.activeElement)).toBe(true);
   expect(onAppExit).not.toHaveBeenCalled();

@@ -9,7 +9,7 @@ import { subscribeEvent } from "../../fennic/event.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { ariaLabel, tabIndex } from "../../ui/attributes.ts";
-import { isDialogOpen } from "../../ui/dialogStack.ts";
+import { keepFocusInDrawer } from "../../ui/dialogStack.ts";
 import { iconMarkup } from "../../ui/icon.ts";
 import { iconMenu, iconMenuOpen } from "../../ui/icons.ts";
 import { productLogo } from "../../ui/illustrations.ts";
@@ -52,28 +52,10 @@ class NavigationList extends material.MDCList {
   }
 }
 
-/**
- * Keeps the keyboard in the drawer that lies over the page, unless a dialog lies over both. The kit's own way doesn't yield:
- * the two would hand the focus to and fro until the program stands still.
- */
-function holdFocus(drawer: HTMLElement) {
-  const enter = (): void => drawer.querySelector<HTMLElement>("button, a")?.focus();
-  const hold = ({ target }: FocusEvent): void => {
-    if (!isDialogOpen() && !drawer.contains(target as Node)) enter();
-  };
-  return {
-    activate() {
-      document.addEventListener("focusin", hold);
-      if (!isDialogOpen() && !drawer.contains(document.activeElement)) enter();
-    },
-    deactivate: () => document.removeEventListener("focusin", hold),
-  };
-}
-
 /** Keeps the component as the flag says, also where it doesn't listen. */
 function connectDrawer(element: HTMLElement, { drawerOpened }: NavigationDrawerEnv): void {
   const list = (root: Element): NavigationList => new NavigationList(root);
-  const drawer = newMdcComponent(material.MDCDrawer, element, holdFocus, list);
+  const drawer = newMdcComponent(material.MDCDrawer, element, keepFocusInDrawer, list);
   // Until it has been painted once no movement starts, whose end the component would wait for.
   let isNew = true;
   requestAnimationFrame(() => scheduleTimeout(0, () => void (isNew = false)));

@@ -1,11 +1,10 @@
 import type { Backend } from "../../backend/backend.ts";
 import { removeStorageItem } from "../../core/storage.ts";
 import type { Storage } from "../../core/storage.ts";
-import { startTask } from "../../core/task.ts";
 import { withTimeout } from "../../core/timer.ts";
 import type { Timer } from "../../core/timer.ts";
 import type { MobileDevice } from "../../device/mobileDevice.ts";
-import { finishPrinting } from "../../device/windowLocks.ts";
+import { afterPrinting } from "../../device/windowLocks.ts";
 import { deviceItems } from "../../model/storedItems.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
 import { removeAuthToken } from "../start/authToken.ts";
@@ -25,8 +24,7 @@ export const patienceAtEnd = 5000;
 /** Ends the login on this device, whether or not the backend hears of it. */
 export function performLogout(env: LogoutEnv): void {
   const { backend, device, globalStorage, timer, vekCaller, reloadPage } = env;
-  startTask(async (signal) => {
-    await finishPrinting(timer, signal);
+  afterPrinting(timer, async (signal) => {
     // A failure is a value like any other.
     await withTimeout(timer, patienceAtEnd, (inTime) => backend.logout(undefined, inTime), signal);
     device.backgroundLocation?.stop();

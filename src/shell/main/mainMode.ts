@@ -3,7 +3,7 @@ import { onCleanup } from "../../core/environment.ts";
 import { startTask } from "../../core/task.ts";
 import { hostTimer, keepTrying, withTimeout } from "../../core/timer.ts";
 import { locationTrackingStatus } from "../../device/deviceSetup.ts";
-import { finishPrinting } from "../../device/windowLocks.ts";
+import { afterPrinting } from "../../device/windowLocks.ts";
 import { latenessStatusKind } from "../../features/delivery/deliveryStatus.ts";
 import { driverDutyEntry } from "../../features/delivery/driverDuty.ts";
 import { overallLateness } from "../../features/delivery/lateness.ts";
@@ -106,8 +106,7 @@ function appExit(env: MainModeEnv, services: Services): (() => void) | undefined
   const { closeApp } = env.device;
   if (!closeApp) return undefined;
   return () =>
-    startTask(async (signal) => {
-      await finishPrinting(hostTimer, signal);
+    afterPrinting(hostTimer, async (signal) => {
       await withTimeout(hostTimer, patienceAtEnd, (inTime) => unsubscribeAndFlush(env, services, inTime), signal);
       closeApp();
     });

@@ -1,0 +1,16 @@
+import type { Task } from "../core/task.ts";
+import { withTimeout } from "../core/timer.ts";
+import type { Timer } from "../core/timer.ts";
+
+/**
+ * Loads the page anew, as after a newer version has taken its place. While the page's server doesn't answer the program
+ * stays, since it would be gone as long as the network; then the result is false.
+ */
+export async function reloadIfReachable(timer: Timer, signal: AbortSignal): Promise<boolean> {
+  const ask: Task<Response | undefined> = (own) =>
+    fetch(window.location.href, { cache: "no-store", signal: own }).catch(() => undefined);
+  const answer = await withTimeout(timer, 10_000, ask, signal);
+  if (!answer?.ok) return false;
+  window.location.reload();
+  return true;
+}
