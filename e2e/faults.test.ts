@@ -8,7 +8,7 @@ import { IntegrationId } from "../src/model/ids.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
-import { runDebugAction } from "./page.ts";
+import { programIsOpen, runDebugAction } from "./page.ts";
 import { acceptOrder, logInByCode, logOut, placePizzaAndCola, tickets } from "./steps.ts";
 
 // What a restaurant's day brings: windows, clocks, storages and networks that aren't as they should be.
@@ -44,7 +44,7 @@ const settled = () => new Promise((resolve) => setTimeout(resolve, 1000));
 test("in two windows of one terminal, a dozen orders that an integration confirms come out once; then the other prints", async () => {
   const second = await manager.context().newPage();
   await second.goto("/");
-  await second.locator("#main-content").waitFor();
+  await programIsOpen(second);
   await settled(); // both have their orders
   const rush = Array.from({ length: 12 }, () => confirmByIntegration(newOrder()));
   await expect.poll(() => printed("kitchen"), { timeout: 10_000 }).toEqual(idsOf(rush));
@@ -59,7 +59,7 @@ test("a job for another terminal that the browser sends again comes out once, in
   const cook = await terminal.openAs("cook");
   const second = await cook.context().newPage();
   await second.goto("/");
-  await second.locator("#main-content").waitFor();
+  await programIsOpen(second);
   const { world } = terminal;
   // What the browser does when the first answer is lost on a connection that was open already.
   await manager.route(/EnqueuePrintJob/i, async (route) => {
@@ -81,7 +81,7 @@ test("the windows of a device log out together, and in again", async () => {
   const first = await terminal.openAs("waiter");
   const second = await first.context().newPage();
   await second.goto("/");
-  await second.locator("#main-content").waitFor();
+  await programIsOpen(second);
   await logOut(first);
   for (const page of [first, second]) await page.getByText("I have a code").waitFor();
   await logInByCode(second, "1003");
@@ -145,7 +145,7 @@ test("a full storage keeps no right that was taken away, and stops nobody", asyn
   staff.update(staffId, () => ({ info: { ...info, fullName: `${info.fullName} ${"z d. ".repeat(20)}` } }));
   changeRight(terminal.world, staffId, "isOrderManager", false);
   await page.reload();
-  await page.locator("#main-content").waitFor();
+  await programIsOpen(page);
   await expect.poll(() => manages.count()).toBe(0);
   staff.update(staffId, () => ({ info }));
   await page.reload();

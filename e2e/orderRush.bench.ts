@@ -7,7 +7,7 @@ import { addMilliseconds } from "../src/core/utcTime.ts";
 import type { ItemInfo, ItemLifecycle } from "../src/model/orders/item.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { longestTask } from "./longestTask.ts";
-import { go, phone } from "./page.ts";
+import { go, phone, programIsOpen } from "./page.ts";
 import { openTerminal } from "./terminal.ts";
 
 /** `RUSH_SECONDS=60` makes it the whole minute that counts. */
@@ -45,7 +45,7 @@ test(
     const { world, page, close } = await openTerminal("/#Login?authCode=1001");
     try {
       await page.setViewportSize(phone.viewport);
-      await page.locator("#main-content").waitFor();
+      await programIsOpen(page);
       await go(page, "CurrentOrders");
       const orders = Array.from({ length: 500 }, () => acceptedOrder(world));
       await expect.poll(() => page.locator(".order-row").count()).toBeGreaterThanOrEqual(orders.length);

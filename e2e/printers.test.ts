@@ -8,7 +8,7 @@ import { addRule } from "../sim/rules.ts";
 import type { PhoneBridge } from "../src/device/hostGlobals.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
-import { dialog, go, phone } from "./page.ts";
+import { dialog, go, phone, programIsOpen } from "./page.ts";
 
 let terminal: Terminal;
 let kitchen: TcpDevice;
@@ -139,7 +139,7 @@ test("a phone's Bluetooth printer, for somebody who first refuses the permission
   changeHosts(world, { problems: ["isBluetoothDevicesPermissionDenied"] });
   const mobile = await openAs("manager", phone);
   await mobile.goto("/?host=android");
-  await mobile.locator("#main-content").waitFor();
+  await programIsOpen(mobile);
   const refusals = await mobile.evaluateHandle(() => {
     const bridge = (globalThis as unknown as { readonly phoneBridge: { call: PhoneBridge["call"] } }).phoneBridge;
     const { call } = bridge;

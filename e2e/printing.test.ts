@@ -9,7 +9,7 @@ import { defaultOrderFormat } from "../src/model/printing/orderFormat.ts";
 import type { OrderFormatSection } from "../src/model/printing/orderFormat.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
-import { runDebugAction } from "./page.ts";
+import { programIsOpen, runDebugAction } from "./page.ts";
 import { acceptOrder, placePizzaAndCola, tickets } from "./steps.ts";
 
 // The kitchen's printer stands at the manager's terminal, the bar's at the cook's.
@@ -95,7 +95,7 @@ test("an accepted order comes out once at each printer, also when the terminal r
   expect(await sheet.locator("img").evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
 
   await cook.reload();
-  await cook.locator("#main-content").waitFor();
+  await programIsOpen(cook);
   removeRule(world, rule.number);
   await lookForJobs();
   await expect.poll(() => world.printJobs.all()).toEqual([]);

@@ -10,7 +10,7 @@ import { commands } from "../sim/subjects.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { openTerminal } from "./terminal.ts";
 import type { Terminal } from "./terminal.ts";
-import { byId, dialog, go } from "./page.ts";
+import { byId, dialog, go, programIsOpen } from "./page.ts";
 import { acceptOrder, logInByCode, logOut } from "./steps.ts";
 
 let terminal: Terminal;
@@ -121,7 +121,7 @@ test("the relay: orders pass, also after cuts, restarts and silence; the next pe
 
   await logOut(page);
   await logInByCode(page, "1002");
-  await page.locator("#main-content").waitFor();
+  await programIsOpen(page);
   await go(page, "Settings");
   parties.relayService.received.length = 0;
   await connect(page);
@@ -151,7 +151,7 @@ test("live orders: each comes once and is confirmed at the portal, also when bac
   await acceptOrder(page, placed()[0]!.customer.name!);
   await expect.poll(() => placed()[0]!.confirmation?.status.tag).toBe("Accepted");
   await page.reload(); // the tokens are kept
-  await page.locator("#main-content").waitFor();
+  await programIsOpen(page);
   expect(placed()[0]!.externalConfirmationStatus).toBeUndefined();
   run("reachPortal", { on: true });
   await expect.poll(() => placed()[0]!.externalConfirmationStatus).toBe("Delivered");

@@ -7,7 +7,7 @@ import { connectSimulator } from "../sim/vitePlugin.ts";
 import type { WorldOptions } from "../sim/world.ts";
 import { expect } from "vitest";
 import { launchOptions } from "./chromium.ts";
-import { go } from "./page.ts";
+import { go, programIsOpen } from "./page.ts";
 
 /** The folder that this run built the program into. */
 export const builtProgram = (): string => process.env["BUILT_PROGRAM"]!;
@@ -60,7 +60,7 @@ export async function openTerminal(path = "/", worldOptions: WorldOptions = {}) 
     const terminal = await newPage({ viewport: { width: 1280, height: 800 }, ...options });
     await prepare?.(terminal);
     await terminal.goto(`/${host === undefined ? "" : `?host=${host}`}#Login?authCode=${loginCode}`);
-    await terminal.locator("#main-content").waitFor();
+    await programIsOpen(terminal);
     if (at !== undefined) await go(terminal, at);
     return terminal;
   }

@@ -31,7 +31,7 @@ const viewport = { width: Number(width), height: width < 600 ? 740 : 800 };
 const page = await browser.newPage({ viewport, locale: "en-GB" });
 page.on("pageerror", (error) => console.error(error));
 await page.goto(`${server.resolvedUrls.local[0]}#Login?authCode=${person.loginCode}`);
-await page.locator("#main-content").waitFor();
+await page.locator(".mdc-drawer").waitFor({ state: "attached" }); // the pages before the login have none
 await page.evaluate((hash) => (window.location.hash = hash), route);
 const loaded = () => page.locator(".loading-progress").waitFor({ state: "detached" });
 const dismissNotices = () =>
