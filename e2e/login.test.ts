@@ -2,7 +2,7 @@ import type { Page } from "playwright";
 import { expect, test } from "vitest";
 import { addRule, removeRule } from "../sim/rules.ts";
 import { StaffId } from "../src/model/ids.ts";
-import { onTerminal } from "./terminal.ts";
+import { onTerminal, withTerminals } from "./terminal.ts";
 import { logInByCode } from "./steps.ts";
 
 /** Who works here, once the start is over and the navigation is there. */
@@ -81,17 +81,20 @@ test("who is logged out elsewhere has to log in again; the next person starts wi
   }));
 
 test("changed rights start the session anew, once", () =>
-  onTerminal("/#Login?authCode=1003", async ({ world, page }) => {
-    expect(await atWork(page)).toBe("cook");
+  withTerminals(async ({ world, openAs }) => {
+    const lines: string[] = [];
+    const page = await openAs("cook", {
+      async prepare(made) {
+        made.on("console", (line) => {
+          if (line.text().startsWith("StaffInfo")) lines.push(line.text());
+        });
+      },
+    });
+    const unchanged = "StaffInfo unchanged";
+    await expect.poll(() => lines).toEqual([unchanged]);
     const [id, member] = [StaffId(3), world.staff.get(StaffId(3))!];
     world.staff.set(id, { ...member, info: { ...member.info, fullName: "Piotr Nowy" } });
-    const lines: string[] = [];
-    page.on("console", (line) => {
-      if (line.text().startsWith("StaffInfo")) lines.push(line.text());
-    });
     await page.reload();
-    await expect
-      .poll(() => lines.slice(-2))
-      .toEqual(["StaffInfo changed, restarting MainMode...", "StaffInfo unchanged"]);
+    await expect.poll(() => lines).toEqual([unchanged, "StaffInfo changed, restarting MainMode...", unchanged]);
     expect(await atWork(page)).toBe("cook");
   }));
