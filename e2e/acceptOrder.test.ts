@@ -31,13 +31,13 @@ test("an order accepted on one terminal leaves the other's list; a refused call 
     await choose(manager, 45);
     await dialog(manager).getByText("The order taking was unsuccessful. Try again.").waitFor();
     await dialog(manager).getByText("Close").click();
-    expect(await row(waiter).count()).toBe(1);
+    await expect.poll(() => row(waiter).count()).toBe(1);
 
     await manager.getByRole("button", { name: "Accept" }).click();
     await choose(manager, 45);
     await row(waiter).waitFor({ state: "detached" });
     await manager.getByRole("row", { name: "Accepted by Anna Nowak" }).waitFor();
-    expect(await manager.getByRole("button", { name: "Accept" }).count()).toBe(0);
+    await expect.poll(() => manager.getByRole("button", { name: "Accept" }).count()).toBe(0);
   }));
 
 test.each(["Accept", "Reject"])("on a phone, what has become of the order is in sight: %s", (name) =>
@@ -65,7 +65,7 @@ test("of two who accept at the same moment, the second is told who was first", (
     await dialog(manager).getByText("Accepted by: Ola Mazur").waitFor();
     await dialog(manager).getByText("Close").click();
     await manager.getByRole("row", { name: "Accepted by Ola Mazur" }).waitFor();
-    expect(await dialog(waiter).count()).toBe(0);
+    await expect.poll(() => dialog(waiter).count()).toBe(0);
   }));
 
 test("a rejection goes on when its page has been left", () =>

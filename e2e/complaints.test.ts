@@ -54,7 +54,7 @@ test.each([
     for (const page of pages) await row(page).waitFor();
     orderFor(world, days, "Jan Po Niej");
     for (const page of pages) await page.locator("#main-content").getByText("Jan Po Niej").waitFor();
-    for (const page of pages) expect(await row(page).count()).toBe(1);
+    for (const page of pages) await expect.poll(() => row(page).count()).toBe(1);
 
     for (const { socket } of world.connections) socket.terminate(); // the terminals hear of it only later
     const originator = { tag: "CancelledByAPIIntegration", contents: IntegrationId(12) } as const;
@@ -131,7 +131,7 @@ test("two waiters add to one table's order: it has both dishes, and the kitchen 
     await expect.poll(() => dishesOf(world, order)).toContain("1 Tiramisu");
     await byId(ola, "NewOrder.accept").click();
     await ola.getByText("Somebody has changed this order").waitFor();
-    expect(await dishesInCart(ola)).toContain("Tiramisu");
+    await expect.poll(() => dishesInCart(ola)).toContain("Tiramisu");
     await byId(ola, "NewOrder.accept").click();
     await expect.poll(() => dishesOf(world, order).length).toBe(before.length + 2);
     await expect.poll(() => world.printJobs.all().length).toBe(1);

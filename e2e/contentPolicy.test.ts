@@ -26,5 +26,5 @@ test("a printout in the browser keeps its looks all the same", async () => {
   await page.getByRole("button", { name: "Accept" }).click();
   await page.locator("[testid=acceptConfirm]").first().click();
   const paper = page.locator("iframe[aria-hidden]").contentFrame().locator("body");
-  expect(await paper.evaluate((body) => getComputedStyle(body).fontFamily)).toContain("DejaVu");
+  await expect.poll(() => paper.evaluate((body) => getComputedStyle(body).fontFamily)).toContain("DejaVu");
 });

@@ -116,7 +116,7 @@ test("without a network nothing counts as delivered; after a lost answer it does
     await driver.getByText("Internet connection error").first().waitFor();
     await driver.getByRole("row", { name: "Status" }).getByText("In delivery").waitFor();
     await driver.context().setOffline(false);
-    expect(await seen.getByTitle("In delivery").count()).toBe(1);
+    await expect.poll(() => seen.getByTitle("In delivery").count()).toBe(1);
 
     addRule(world, { on: "changeDeliveryJobStatus", times: 1, fail: "answerLost" });
     await markAsDone(driver);

@@ -34,7 +34,7 @@ test.each(hosts)("developers can try the device without a login: %s", (host) =>
   onTerminal(`/?host=${host}&deviceTest`, async ({ world, page }) => {
     const count = page.getByText(/^Back button event received/);
     await count.waitFor();
-    expect(await page.getByText("0. Magma").isVisible()).toBe(true);
+    await expect.poll(() => page.getByText("0. Magma").isVisible()).toBe(true);
     const isPhone = host === "android" || host === "ios";
     commands["pressButton"]!.run(world, { button: "backbutton" });
     await expect.poll(() => count.textContent()).toContain(isPhone ? "received 1 times" : "received 0 times");

@@ -102,7 +102,7 @@ test("a payment that the backend refuses isn't on the receipt", async () => {
   await page.getByText("Finish and fiscalize").click(); // before the answer: it must wait for that
   await message(page, "The card terminal is closed").waitFor();
   await page.getByRole("row", { name: "Payment method Cash" }).waitFor();
-  expect(await dialog(page).count()).toBe(0);
+  await expect.poll(() => dialog(page).count()).toBe(0);
   await finishWithReceipt(page);
   await button(page, "OK").click();
   await expect.poll(() => receipts(order)).toEqual(["gotówka"]);

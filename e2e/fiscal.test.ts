@@ -101,7 +101,7 @@ test("a receipt left open stands in the way until somebody cancels it", async ()
   await fillReceipt(page, "Barszcz");
   await issue(page);
   await printed("posnet", "Barszcz.B").waitFor();
-  expect(await printed("posnet", "Barszcz.B").count()).toBe(1);
+  await expect.poll(() => printed("posnet", "Barszcz.B").count()).toBe(1);
   await page.context().close();
 });
 

@@ -96,8 +96,8 @@ test("no VAT id gets the company of the one before it", async () => {
   await vatId(page).fill("2222222222"); // unknown to the register
   await page.getByText("could not be retrieved").waitFor();
   await page.waitForTimeout(1200); // by then the first company has come
-  expect(await inputOf(page, "gusData.name").inputValue()).toBe("");
-  expect(await accept(page).isDisabled()).toBe(true);
+  await expect.poll(() => inputOf(page, "gusData.name").inputValue()).toBe("");
+  await expect.poll(() => accept(page).isDisabled()).toBe(true);
 
   const typed = { name: "Bar Mleczny", street: "Rynek", streetNumber: "1", city: "Kraków", postcode: "31-042" };
   for (const [label, text] of Object.entries(typed)) {

@@ -34,7 +34,7 @@ test("what is accepted at the counter, ticked or finished on one kitchen screen 
 
     await atStove.getByText("Margherita").click();
     await expect.poll(() => isTicked(atPass, "Margherita")).toBe(true);
-    expect(await isTicked(atPass, "Tiramisu")).toBe(false);
+    await expect.poll(() => isTicked(atPass, "Tiramisu")).toBe(false);
 
     await atPass.getByRole("button", { name: "Finish" }).click();
     for (const card of [atStove, atPass]) await card.waitFor({ state: "detached" });

@@ -31,7 +31,7 @@ test("kitchen settings saved at one terminal reach the others, and neither undoe
     await go(manager, "KdsDisplaySettings");
     await manager.reload();
     await save(manager).waitFor();
-    expect(await save(manager).isDisabled()).toBe(true);
+    await expect.poll(() => save(manager).isDisabled()).toBe(true);
     removeRule(world, number);
     await expect.poll(() => save(manager).isEnabled()).toBe(true);
     await manager.getByRole("tab", { name: "Removed" }).click();

@@ -111,6 +111,6 @@ test("screens that can't be fetched say so, and come with the next try", async (
   await page.context().setOffline(false);
   await tryAgain.click();
   await page.locator("main.kitchen").waitFor();
-  expect(await entries(page)).toContain("Kitchen");
+  await expect.poll(() => entries(page)).toContain("Kitchen");
   await page.close();
 });

@@ -22,7 +22,7 @@ test("deliveries are entered by hand and brought by a driver, though some answer
     await dispatcher.locator("nav").getByText("Unassigned").first().click();
     await dispatcher.locator("nav").getByText("New delivery").click();
     await form.getByText("Centrum").waitFor();
-    expect(await form.getByLabel("Name").inputValue()).toBe("Pani z parteru");
+    await expect.poll(() => form.getByLabel("Name").inputValue()).toBe("Pani z parteru");
     await form.getByLabel("Value").fill("45,50");
     await add(dispatcher);
     await dispatcher.waitForURL(/#DeliveryJobs\?mode=UnassignedJobs$/);
@@ -30,7 +30,7 @@ test("deliveries are entered by hand and brought by a driver, though some answer
     expect(first).toMatchObject({ destination: { deliveryZoneName: "Centrum" }, paymentDue: 4550 });
 
     await dispatcher.locator("nav").getByText("New delivery").click();
-    expect(await form.getByLabel("Name").inputValue()).toBe("");
+    await expect.poll(() => form.getByLabel("Name").inputValue()).toBe("");
     await form.getByLabel("Name").fill("Pan z daleka");
     await form.getByLabel("Street").fill("Zakopiańska");
     await form.getByText("Address is outside of delivery zone").waitFor();

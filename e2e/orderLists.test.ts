@@ -21,7 +21,9 @@ test("an order goes from list to list as it is decided; the filter is there agai
     await page.locator(".order-row").first().waitFor();
     const order = placeOrder(world, { fulfillment: "Takeaway" });
     await row(page, order).getByText("1 min.").waitFor();
-    expect(await page.locator(".order-row").first().getAttribute("data-field-id")).toBe(`OrderDetails.${order.id}`);
+    await expect
+      .poll(() => page.locator(".order-row").first().getAttribute("data-field-id"))
+      .toBe(`OrderDetails.${order.id}`);
 
     const deliveryTime = addMilliseconds(world.now(), 1_800_000);
     decideOrder(world, order, { status: { tag: "Accepted", deliveryTime }, source: { tag: "PosBistro" } });

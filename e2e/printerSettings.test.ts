@@ -49,7 +49,7 @@ test("changes made at once, by one person or at two terminals, don't undo each o
   expect([await isOn(manager, "Category report"), await isOn(manager, "Invoices")]).toEqual([true, false]);
   const reports = { printsReports: true, printsSalesReports: true, printsCategoryReports: true, printsInvoices: 0 };
   await expect.poll(() => printer().printables).toMatchObject(reports);
-  expect(await isOn(cook, "Sales report")).toBe(false);
+  await expect.poll(() => isOn(cook, "Sales report")).toBe(false);
   for (const { number } of [slow, deaf]) removeRule(world, number);
 
   await cook.getByText("Pizzeria Pod Platanem", { exact: true }).click();
@@ -57,7 +57,7 @@ test("changes made at once, by one person or at two terminals, don't undo each o
   await save(cook).click();
   await cook.getByText("Printer information").waitFor();
   expect(printer().printables).toMatchObject(reports);
-  expect(await isOn(cook, "Sales report")).toBe(true);
+  await expect.poll(() => isOn(cook, "Sales report")).toBe(true);
 
   await flip(manager, "Invoices");
   await manager.getByText("Number of copies").click();
@@ -142,7 +142,7 @@ test("sections move by mouse, finger and keys, and the sample ticket is what ord
   await page.getByText("Large").click();
   await page.keyboard.press("Alt+ArrowUp");
   await page.keyboard.press("Alt+ArrowUp"); // is the first one now
-  expect(await sections(page)).toEqual([number, orderId, restaurant, time, ...others]);
+  await expect.poll(() => sections(page)).toEqual([number, orderId, restaurant, time, ...others]);
   await page.getByText("Bold").click();
 
   await page.getByTitle("Test printout").click();

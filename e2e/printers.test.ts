@@ -51,7 +51,7 @@ test("a printer in the network: tried until its address is right, added once, ed
   await manager.getByText("Add new printer").click();
   await manager.getByText("Network printer").click();
   await press(manager, "Add");
-  expect(await manager.getByText("Required").count()).toBe(2);
+  await expect.poll(() => manager.getByText("Required").count()).toBe(2);
   await manager.getByLabel("Printer name").fill("Pizza oven");
   await manager.getByLabel("IP").fill("127.0.0.1 ");
   await manager.getByLabel("Port").fill("1");

@@ -110,7 +110,7 @@ test("a printer that is off or breaks off holds no order up; staff are told, and
   await manager.getByRole("row", { name: "Accepted by Anna Nowak" }).waitFor(); // long before the printer is given up
   expect(await notified(manager)).not.toContainEqual(expect.stringContaining("Kitchen"));
   await manager.getByText("Printing failed: Kitchen: Connection timeout").waitFor();
-  expect(await notified(manager)).toContain("Printer error: Kitchen: Connection timeout");
+  await expect.poll(() => notified(manager)).toContain("Printer error: Kitchen: Connection timeout");
   await expect.poll(() => notified(cook)).toContain("Printer error: Bar: The printer broke off the connection");
   expect([printed("kitchen"), printed("bar")].flat()).not.toContain(order.id);
 

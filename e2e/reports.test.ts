@@ -69,7 +69,7 @@ const printed = (count: number) => {
 test("the day's sales stand on the screen as on paper, wide and narrow", async () => {
   await open("SalesReport");
   await expect.poll(rows).toContain("Total | 43,00 zł | 10,00 zł | 22,00 zł | 0,00 zł | 75,00 zł");
-  expect(await rows()).toContain("Bar | 43,00 zł | 0,00 zł | 0,00 zł | 0,00 zł | 43,00 zł");
+  await expect.poll(() => rows()).toContain("Bar | 43,00 zł | 0,00 zł | 0,00 zł | 0,00 zł | 43,00 zł");
   await page.getByTitle("Print").click();
   await expect
     .poll(() => printed(2))

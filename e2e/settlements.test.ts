@@ -47,7 +47,7 @@ test("a driver's shift: on duty, paid in cash and by card, reported and settled 
     const driver = await openAs("courier", phone);
     const onDuty = dispatcher.locator(".drivers").first();
     await onDuty.waitFor();
-    expect(await onDuty.getByText(name).count()).toBe(0);
+    await expect.poll(() => onDuty.getByText(name).count()).toBe(0);
     await driver.getByRole("button", { name: "Menu" }).click();
     await byId(driver, "Navigation.DriverStatus.toggle").click();
     await onDuty.getByText(name).waitFor();

@@ -36,7 +36,7 @@ test("on a bad network the program starts all the same, whole and in its user's 
       },
     });
     await page.getByText("Zgłoś błąd").waitFor();
-    expect(await page.evaluate(() => getComputedStyle(document.body).margin)).toBe("0px"); // its sheets are there
+    await expect.poll(() => page.evaluate(() => getComputedStyle(document.body).margin)).toBe("0px"); // its sheets are there
   }));
 
 test("a crash before the first screen is reported once, though its library comes later, and not at the first try", async () => {

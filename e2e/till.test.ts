@@ -37,7 +37,7 @@ async function keysTo(page: Page, key: string, target: Locator): Promise<void> {
   await target.first().waitFor();
   const hasFocus = () => target.first().evaluate((element) => element.contains(document.activeElement));
   for (let i = 0; i < 200 && !(await hasFocus()); i++) await page.keyboard.press(key);
-  expect(await hasFocus()).toBe(true);
+  await expect.poll(() => hasFocus()).toBe(true);
 }
 /** By the Tab key; among the dishes the arrows lead from one to the next. */
 async function press(page: Page, target: Locator): Promise<void> {
@@ -105,7 +105,7 @@ test("on a phone an order is taken with a thumb", () =>
     await tile(page, "Tiramisu").tap();
     await tile(page, "Tiramisu").tap();
     await page.getByRole("tab").filter({ hasText: "3" }).tap();
-    expect(await dishes(page)).toEqual(["Tiramisu", "Margherita"]);
+    await expect.poll(() => dishes(page)).toEqual(["Tiramisu", "Margherita"]);
     await accept(page).tap();
     await expect.poll(() => ordersAfter(world, before)).toEqual([["2 Tiramisu", "1 Margherita"]]);
     await page.getByText("42 cm").waitFor();
@@ -140,12 +140,12 @@ test("all dishes that can't be had in another way leave the cart together", () =
     await page.locator("textarea").fill("bez piany");
     await byId(page, "Order.addProduct").click();
     for (const name of ["Piwo", "Tiramisu"]) await tile(page, name).click();
-    expect(await dishes(page)).toHaveLength(3);
+    await expect.poll(() => dishes(page)).toHaveLength(3);
     await byId(page, "NewOrder.tab").getByText("Customer").click();
     await page.locator(".till-form").getByText("Pick up").click();
     await byId(page, "UnavailableInChosenFulfillmentMethod.change").click();
     await dialog(page).waitFor({ state: "detached" });
-    expect(await dishes(page)).toEqual(["Tiramisu"]);
+    await expect.poll(() => dishes(page)).toEqual(["Tiramisu"]);
     await page.getByRole("radio", { name: "Pick up", checked: true }).waitFor();
   }));
 
@@ -162,7 +162,7 @@ test("a half-done order outlives everything but its end", () =>
     await expect.poll(() => note.inputValue()).toBe("bez cukru");
     await page.reload();
     await expect.poll(() => note.inputValue()).toBe("bez cukru");
-    expect(await dishes(page)).toEqual(["Tiramisu"]);
+    await expect.poll(() => dishes(page)).toEqual(["Tiramisu"]);
 
     await byId(page, "NewOrder.tab").getByText("Menu").click();
     await tile(page, "Margherita").click();
@@ -172,14 +172,14 @@ test("a half-done order outlives everything but its end", () =>
     await byId(page, "Order.addProduct").click();
     await tile(page, "Salami").waitFor({ state: "detached" });
     await cart(page).getByText("23,10 zł").waitFor();
-    expect(await dishes(page)).toEqual(["Margherita", "Tiramisu"]);
+    await expect.poll(() => dishes(page)).toEqual(["Margherita", "Tiramisu"]);
 
     await byId(page, "NewOrder.tab").getByText("Customer").click();
     await page.locator("footer").getByText("Reject").click();
     await byId(page, "ClearOrderConfirmation.confirmClear").click();
     await go(page, newOrder);
     await accept(page).getByText("0,00 zł").waitFor();
-    expect(await note.inputValue()).toBe("");
+    await expect.poll(() => note.inputValue()).toBe("");
   }));
 
 /** Takes an order while the rule holds, and gives what has been ordered by then. `wait` follows the touch that places it. */
@@ -206,7 +206,7 @@ test("an order that takes long is placed once, also when the program is started 
   const ordered = await orderedUnder({ delay: 5000 }, async (page, world) => {
     await expect.poll(() => world.calls.some(({ name }) => name === "placePhoneOrder")).toBe(true);
     await tile(page, "Panna cotta").click({ force: true }); // too late for this order
-    expect(await dishes(page)).toEqual(["Tiramisu"]);
+    await expect.poll(() => dishes(page)).toEqual(["Tiramisu"]);
     await page.reload();
     await accept(page).click();
   });
