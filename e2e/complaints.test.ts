@@ -85,7 +85,15 @@ test("without the internet a ticket comes out on the local network, and staff kn
     world.printers.update(PrinterId(1), () => ({ info }));
     placePizzaAndCola(world, "Ela Bez Sieci");
     const page = await openAs("manager");
-    await page.waitForLoadState("networkidle"); // all of the program is here
+    const scripts = () => page.evaluate(() => performance.getEntriesByType("resource").length);
+    async function isAllHere(): Promise<boolean> {
+      const before = await scripts();
+      await page.waitForTimeout(2000); // the program fetches its further parts one after the other
+      return (await scripts()) === before;
+    }
+    await go(page, "IncomingOrderList");
+    await page.locator("#main-content").getByText("Ela Bez Sieci").first().waitFor();
+    await expect.poll(isAllHere).toBe(true);
     await page.route("**/*.js", (request) => request.abort());
     addRule(world, { on: "enqueuePrintJob", fail: "unreachable" });
     await acceptOrder(page, "Ela Bez Sieci");
