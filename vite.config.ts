@@ -49,9 +49,8 @@ export default defineConfig(({ mode }) => {
             include: [`e2e/**/*.${kind}.ts`],
             globalSetup: "e2e/build.ts",
             maxWorkers: 4, // each has several browsers, which take more than a core together
-            expect: { poll: { timeout: 15_000 } },
-            testTimeout: 60_000,
-            hookTimeout: 60_000,
+            testTimeout: 30_000,
+            hookTimeout: 30_000,
           },
         },
       ],

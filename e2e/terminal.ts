@@ -47,7 +47,7 @@ export async function openTerminal(path = "/", worldOptions: WorldOptions = {}) 
     const context = await browser.newContext({ baseURL, ...options });
     await context.addInitScript({ content: configuration });
     const page = await context.newPage();
-    page.setDefaultTimeout(15_000); // else the test ends without a word on what was missing
+    page.setDefaultTimeout(8000); // else the test ends without a word on what was missing
     page.on("pageerror", ({ message }) => errors.push(message));
     return page;
   }
