@@ -48,6 +48,7 @@ export default defineConfig(({ mode }) => {
             sequence: { groupOrder: 1 }, // after the others: together they would starve each other's browsers
             include: [`e2e/**/*.${kind}.ts`],
             globalSetup: "e2e/build.ts",
+            isolate: false,
             maxWorkers: 4, // each has several browsers, which take more than a core together
             testTimeout: 30_000,
             hookTimeout: 30_000,

@@ -61,7 +61,7 @@ test.each([
     invalidateOrder(world, order, { originator, message: undefined });
     for (const page of pages) {
       await page.clock.runFor(10_000);
-      await row(page).waitFor({ state: "detached" });
+      await row(page).waitFor({ state: "detached", timeout: 20_000 }); // who hears of it after that connects in ten seconds
     }
   }),
 );

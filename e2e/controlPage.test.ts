@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { withTerminals } from "./terminal.ts";
+import { onTerminal } from "./terminal.ts";
 
 test("the simulator's page makes things happen and shows what has happened", () =>
-  withTerminals(async ({ world, page }) => {
+  onTerminal("/simulator", async ({ world, page }) => {
     const before = world.orders.all().length;
     await page.getByTitle("Choices for: An online order comes in").click();
     await page.getByLabel("origin").selectOption("Wolt");

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { commands } from "../sim/subjects.ts";
 import type { World } from "../sim/world.ts";
 import { longestTask } from "./longestTask.ts";
-import { openTerminal } from "./terminal.ts";
+import { openTerminals } from "./terminal.ts";
 
 const seconds = 6;
 const limit = 50;
@@ -19,7 +19,7 @@ async function drive(world: World): Promise<void> {
 }
 
 test(`250 deliveries wait while drivers move: a dispatcher's longest task, to ${limit} ms`, async ({ task }) => {
-  const { world, openAs, errors, close } = await openTerminal("/simulator");
+  const { world, openAs, errors, close } = await openTerminals();
   try {
     commands["addDeliveries"]!.run(world, { count: 250 });
     const page = await openAs("manager", { at: "DeliveryJobs?mode=UnassignedJobs" });

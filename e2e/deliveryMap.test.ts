@@ -1,12 +1,12 @@
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { openTerminals } from "./terminal.ts";
+import type { Terminals } from "./terminal.ts";
 import { go } from "./page.ts";
 
-let terminal: Terminal;
+let terminal: Terminals;
 beforeAll(async () => {
-  terminal = await openTerminal("/simulator");
+  terminal = await openTerminals();
 });
 afterAll(() => terminal.close());
 
@@ -65,7 +65,7 @@ test("the map lights up what the page is about, wherever one comes from, and its
     const isOfTrip = tripRef?.tag === "TripIdRef" && tripRef.contents === trip.id;
     return isOfTrip && destination.address?.coordinates ? [id] : [];
   });
-  const page = await openAs("manager", { prepare: withStreets });
+  const page = await openAs("manager", { hasMap: true, prepare: withStreets });
   await driversDrawn(page);
   await expect.poll(() => page.evaluate("map.areTilesLoaded()"), patience).toBe(true);
   expect((await drawn(page, "deliveryAreas")).length).toBeGreaterThan(1);
@@ -107,7 +107,10 @@ test("a map that has gone leaves nothing behind, however often it comes back", a
       return context;
     } as typeof getContext;
   };
-  const page = await terminal.openAs("manager", { prepare: (opened) => opened.addInitScript(countContexts) });
+  const page = await terminal.openAs("manager", {
+    hasMap: true,
+    prepare: (opened) => opened.addInitScript(countContexts),
+  });
   const openContexts = () => page.evaluate("openContexts()");
   const devTools = await page.context().newCDPSession(page);
   await devTools.send("Performance.enable");
@@ -139,7 +142,7 @@ test("without a map service pages have the whole window", async () => {
       const host = globalThis as { configOverride?: object };
       host.configOverride = { ...host.configOverride, mapStyleUrl: "" };
     });
-  const page = await terminal.openAs("manager", { prepare });
+  const page = await terminal.openAs("manager", { hasMap: true, prepare });
   await page.getByRole("heading", { name: "Dashboard" }).waitFor();
   expect(await page.locator("[class*='layout-root__content--map']").count()).toBe(0);
   await page.close();

@@ -18,8 +18,8 @@ import { everyRoute } from "../src/shell/routes/everyRoute.fixture.ts";
 import type { Route, RouteName } from "../src/shell/routes/route.ts";
 import { toURL } from "../src/shell/routes/routeAddress.ts";
 import { canAccessRoute } from "../src/shell/routes/routeRules.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { openTerminals } from "./terminal.ts";
+import type { Terminals } from "./terminal.ts";
 
 const folder = "node_modules/.cache/screens";
 const axeSource = readFileSync("node_modules/axe-core/axe.min.js", "utf8");
@@ -43,9 +43,9 @@ const ownNames = /Live Orders|Takeaway|Kitchen|Counter|\S+@\S+|<img.*/g;
 /** Developers' own, and the licences as their authors wrote them. */
 const englishScreens: ReadonlySet<RouteName> = new Set<RouteName>(["Sandbox", "Licenses"]);
 
-let terminal: Terminal;
+let terminal: Terminals;
 beforeAll(async () => {
-  terminal = await openTerminal("/simulator");
+  terminal = await openTerminals();
 });
 afterAll(() => terminal.close());
 
@@ -215,6 +215,7 @@ test.concurrent.each(views)(
       };
       const page = await openAs(person.name, {
         locale,
+        hasMap: person.name === "manager", // who comes first
         viewport: { width, height: width === 360 ? 740 : 800 },
         async prepare(made) {
           made.on("console", (line) => {
@@ -243,11 +244,7 @@ test.concurrent.each(views)(
       }
       await page.context().close();
     }
-    const people = [...world.staff.all()];
-    async function visitOneAfterTheOther(): Promise<void> {
-      for (let next = people.shift(); next; next = people.shift()) await visitAll(next);
-    }
-    await Promise.all([visitOneAfterTheOther(), visitOneAfterTheOther()]);
+    for (const person of world.staff.all()) await visitAll(person);
     expect([...problems].map(([problem, person]) => `${problem} (${person})`)).toEqual([]);
   },
   360_000,

@@ -6,17 +6,17 @@ import { changeRight } from "../sim/subjects/staff.ts";
 import { addMilliseconds } from "../src/core/utcTime.ts";
 import { IntegrationId } from "../src/model/ids.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { openTerminals } from "./terminal.ts";
+import type { Terminals } from "./terminal.ts";
 import { programIsOpen, runDebugAction } from "./page.ts";
 import { acceptOrder, logInByCode, logOut, placePizzaAndCola, tickets } from "./steps.ts";
 
 // What a restaurant's day brings: windows, clocks, storages and networks that aren't as they should be.
 
-let terminal: Terminal;
+let terminal: Terminals;
 let manager: Page;
 beforeAll(async () => {
-  terminal = await openTerminal("/simulator/paper");
+  terminal = await openTerminals();
   const { plugIn, world } = terminal;
   plugIn(await startEscPosPrinter(world, "kitchen"));
   plugIn(await startEscPosPrinter(world, "bar"));

@@ -9,12 +9,12 @@ import { placeOrder } from "../sim/subjects/placeOrder.ts";
 import { StaffId } from "../src/model/ids.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import type { PaymentMethod } from "../src/model/orders/payment.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { openTerminals } from "./terminal.ts";
+import type { Terminals } from "./terminal.ts";
 import { byId, dialog, go, inputOf } from "./page.ts";
 import { connectFiscalPrinter } from "./steps.ts";
 
-let terminal: Terminal;
+let terminal: Terminals;
 let printer: Device;
 /** The account that several people share, and one person's own. */
 let [till, manager]: Page[] = [];
@@ -31,7 +31,7 @@ async function openTill(name: string): Promise<Page> {
   return page;
 }
 beforeAll(async () => {
-  terminal = await openTerminal("/simulator");
+  terminal = await openTerminals();
   printer = terminal.plugIn(await startElzabPrinter(terminal.world));
   [till, manager] = [await openTill("till"), await openTill("manager")];
 });
@@ -95,11 +95,15 @@ test("a payment that the backend refuses isn't on the receipt", async () => {
   const page = manager!;
   const order = await openOrder(page, "Cash");
   const refusal = { Left: [{ message: "The card terminal is closed", path: [] }] };
-  addRule(terminal.world, { on: "changeOrderPaymentMethod", times: 1, delay: 300, answer: { json: refusal } });
+  addRule(terminal.world, { on: "changeOrderPaymentMethod", times: 1, answer: { json: refusal } });
+  let answer = (): void => {};
+  const isDue = new Promise<void>((resolve) => (answer = resolve));
+  await page.route(/ChangeOrderPaymentMethod/i, (route) => isDue.then(() => route.continue()));
   await byId(page, "OrderDetails.changePaymentMethod").click();
   await dialog(page).locator("[data-option-id=Card]").click();
   await button(page, "Confirm").click();
   await page.getByText("Finish and fiscalize").click(); // before the answer: it must wait for that
+  answer();
   await message(page, "The card terminal is closed").waitFor();
   await page.getByRole("row", { name: "Payment method Cash" }).waitFor();
   await expect.poll(() => dialog(page).count()).toBe(0);

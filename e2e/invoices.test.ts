@@ -9,13 +9,13 @@ import type { JsonObject } from "../src/core/schema.ts";
 import type { InvoiceEditMode } from "../src/features/invoices/invoiceEditMode.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { isArchived, isConfirmed, isCurrent } from "../src/model/orders/orderQuestions.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { openTerminals } from "./terminal.ts";
+import type { Terminals } from "./terminal.ts";
 import { byId, go, inputOf } from "./page.ts";
 
-let terminal: Terminal;
+let terminal: Terminals;
 beforeAll(async () => {
-  terminal = await openTerminal("/simulator");
+  terminal = await openTerminals();
   terminal.plugIn(await startEscPosPrinter(terminal.world, "kitchen"));
 });
 afterAll(() => terminal.close());

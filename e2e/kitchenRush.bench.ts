@@ -6,7 +6,7 @@ import type { World } from "../sim/world.ts";
 import type { ItemInfo, ItemLifecycle } from "../src/model/orders/item.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { longestTask } from "./longestTask.ts";
-import { openTerminal } from "./terminal.ts";
+import { openTerminals } from "./terminal.ts";
 
 const seconds = Number(process.env["RUSH_SECONDS"] ?? 30);
 const limit = 50;
@@ -55,7 +55,7 @@ const rebuiltCards = (page: Page): Promise<readonly string[]> =>
 test(
   `100 kitchen cards, ten changes a second: the longest task, to ${limit} ms`,
   async ({ task }) => {
-    const { world, openAs, errors, close } = await openTerminal("/simulator");
+    const { world, openAs, errors, close } = await openTerminals();
     try {
       for (const { id } of world.orders.all()) changeOrder(world, id, { items: [] });
       const orders = Array.from({ length: 100 }, () => acceptedOrder(world));

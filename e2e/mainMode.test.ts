@@ -2,14 +2,14 @@ import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { changeRight } from "../sim/subjects/staff.ts";
 import { StaffId } from "../src/model/ids.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { openTerminals } from "./terminal.ts";
+import type { Terminals } from "./terminal.ts";
 import { go } from "./page.ts";
 import { logInByCode, logOut } from "./steps.ts";
 
-let terminal: Terminal;
+let terminal: Terminals;
 beforeAll(async () => {
-  terminal = await openTerminal("/simulator");
+  terminal = await openTerminals();
 });
 afterAll(() => terminal.close());
 
@@ -91,17 +91,13 @@ test("nothing has failed unnoticed", () => {
 });
 
 test("screens that can't be fetched say so, and come with the next try", async () => {
-  let giveUp: (() => void) | undefined;
-  const prepare = (page: Page) =>
-    page.route("**/kitchen-*.js", async (request) => {
-      await new Promise<void>((resolve) => (giveUp = resolve));
-      await request.abort();
-    });
+  let giveUp = (): void => {};
+  const isLost = new Promise<void>((resolve) => (giveUp = resolve));
+  const prepare = (page: Page) => page.route("**/kitchen-*.js", (request) => isLost.then(() => request.abort()));
   const page = await terminal.openAs("manager", { at: "Kitchen", prepare });
   await page.locator(".loading-progress").waitFor();
   await page.locator(".navigation__nav-toggle, .mdc-toolbar__icon").first().waitFor(); // there is a way on meanwhile
-  await expect.poll(() => giveUp).toBeDefined();
-  giveUp!();
+  giveUp();
   await page.getByText("Data loading failed.").waitFor();
   await page.unroute("**/kitchen-*.js");
   const tryAgain = page.getByRole("button", { name: "Try again" });

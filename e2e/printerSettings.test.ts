@@ -6,14 +6,14 @@ import { addRule, removeRule } from "../sim/rules.ts";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { sampleOrder } from "../src/features/printing/order/sampleOrder.ts";
 import { IntegrationId, PrinterId } from "../src/model/ids.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { openTerminals } from "./terminal.ts";
+import type { Terminals } from "./terminal.ts";
 import { go } from "./page.ts";
 
 const id = PrinterId(1);
-let terminal: Terminal;
+let terminal: Terminals;
 beforeAll(async () => {
-  terminal = await openTerminal("/simulator");
+  terminal = await openTerminals();
   terminal.plugIn(await startEscPosPrinter(terminal.world, "kitchen"));
 });
 afterAll(() => terminal.close());

@@ -6,15 +6,15 @@ import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
 import type { TcpDevice } from "../sim/printers/tcpDevice.ts";
 import { addRule } from "../sim/rules.ts";
 import type { PhoneBridge } from "../src/device/hostGlobals.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { openTerminals } from "./terminal.ts";
+import type { Terminals } from "./terminal.ts";
 import { dialog, go, phone, programIsOpen } from "./page.ts";
 
-let terminal: Terminal;
+let terminal: Terminals;
 let kitchen: TcpDevice;
 
 beforeAll(async () => {
-  terminal = await openTerminal("/simulator/paper");
+  terminal = await openTerminals();
   const { plugIn, world } = terminal;
   for (const [id] of world.printers.entries()) world.printers.delete(id);
   kitchen = plugIn(await startEscPosPrinter(world, "kitchen"));

@@ -11,11 +11,11 @@ import type { MenuEntityId } from "../src/core/uuid.ts";
 import { PrinterId } from "../src/model/ids.ts";
 import type { OrderOrigin } from "../src/model/orders/origin.ts";
 import type { PaymentMethod } from "../src/model/orders/payment.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { openTerminals } from "./terminal.ts";
+import type { Terminals } from "./terminal.ts";
 import { go } from "./page.ts";
 
-let terminal: Terminal;
+let terminal: Terminals;
 let page: Page;
 
 const sold = (dish: MenuEntityId, quantity: number): Wish => ({ dish: [dish], quantity });
@@ -39,7 +39,7 @@ function sell(
 }
 
 beforeAll(async () => {
-  terminal = await openTerminal("/simulator/paper");
+  terminal = await openTerminals();
   const { plugIn, world } = terminal;
   plugIn(await startEscPosPrinter(world, "kitchen"));
   plugIn(await startEscPosPrinter(world, "bar"));

@@ -17,10 +17,10 @@ import { orderLines } from "../src/model/orders/orderInfo.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { isAccepted, isInvalidated } from "../src/model/orders/orderQuestions.ts";
 import { byId, dialog, go, inputOf } from "./page.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { openTerminals } from "./terminal.ts";
+import type { Terminals } from "./terminal.ts";
 
-let terminal: Terminal;
+let terminal: Terminals;
 let devices: { readonly [N in "kitchen" | "bar" | "fiscal"]: Device };
 let people: { readonly [N in "manager" | "waiter" | "cook" | "dispatcher" | "driver"]: Page };
 /** What the manager's terminal has said at its lower edge. */
@@ -83,7 +83,7 @@ async function connectFiscalPrinter(page: Page): Promise<void> {
 
 beforeAll(async () => {
   began = Date.now();
-  terminal = await openTerminal("/simulator", { now });
+  terminal = await openTerminals({ now });
   const { plugIn, world } = terminal;
   clearUp(world);
   devices = {

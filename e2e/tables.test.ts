@@ -2,7 +2,7 @@ import type { Page } from "playwright";
 import { expect, test } from "vitest";
 import { commands } from "../sim/subjects.ts";
 import { orderLines } from "../src/model/orders/orderInfo.ts";
-import { openTerminal, withTerminals } from "./terminal.ts";
+import { openTerminals, withTerminals } from "./terminal.ts";
 import { byId, go, phone, touchPhone } from "./page.ts";
 
 const tables = `ServingLocations?mode=${encodeURIComponent('{"tag":"Preview","mServingAreaId":null}')}`;
@@ -52,7 +52,7 @@ test("the guests of a table pay apart, whoever of the waiters divides their orde
   }));
 
 test("a table's order is opened, moved, added to and split into three, and a colleague's older copy undoes none of it", async () => {
-  const { world, openAs, errors, close } = await openTerminal("/simulator");
+  const { world, openAs, errors, close } = await openTerminals();
   const tile = (page: Page, name: string) => page.locator(".tilesgrid__tile", { hasText: name }).last();
   const dishes = (page: Page) => page.locator(".swipeable__view:not([inert]) .cart-line__name").allInnerTexts();
   const at = (name: string): readonly (readonly string[])[] =>

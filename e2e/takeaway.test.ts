@@ -8,12 +8,12 @@ import { addRule } from "../sim/rules.ts";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { commands } from "../sim/subjects.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { openTerminals } from "./terminal.ts";
+import type { Terminals } from "./terminal.ts";
 import { byId, dialog, go, programIsOpen } from "./page.ts";
 import { acceptOrder, logInByCode, logOut } from "./steps.ts";
 
-let terminal: Terminal;
+let terminal: Terminals;
 let parties: RelayParties;
 /** Where the terminal listens for T-Connect. */
 let port = 0;
@@ -28,7 +28,7 @@ async function freePort(): Promise<number> {
 }
 
 beforeAll(async () => {
-  terminal = await openTerminal("/simulator");
+  terminal = await openTerminals();
   parties = newRelayParties(terminal.world);
   port = await freePort();
   await parties.relayService.listen();

@@ -2,14 +2,14 @@ import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { largeMenu } from "../src/features/till/menu/tilesMenu.fixture.ts";
-import { openTerminal } from "./terminal.ts";
-import type { Terminal } from "./terminal.ts";
+import { openTerminals } from "./terminal.ts";
+import type { Terminals } from "./terminal.ts";
 import { go } from "./page.ts";
 
-let terminal: Terminal;
+let terminal: Terminals;
 let page: Page;
 beforeAll(async () => {
-  terminal = await openTerminal("/simulator");
+  terminal = await openTerminals();
   terminal.world.menus.set(sampleRestaurantId, largeMenu);
   page = await terminal.openAs("manager");
   await go(page, "CurrentOrders");

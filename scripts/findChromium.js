@@ -4,7 +4,7 @@ import { delimiter, join } from "node:path";
 const onPath = (name) => process.env.PATH?.split(delimiter).map((folder) => join(folder, name)) ?? [];
 const places = [
   process.env.CHROMIUM,
-  ...["chromium", "chromium-browser", "google-chrome", "chrome.exe"].flatMap(onPath),
+  ...["chromium-headless-shell", "chromium", "chromium-browser", "google-chrome", "chrome.exe"].flatMap(onPath),
   "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
   "C:/Program Files/Google/Chrome/Application/chrome.exe",
 ];
