@@ -3,6 +3,7 @@ import { errorText } from "../../../core/errorText.ts";
 import { debugLog } from "../../../core/log.ts";
 import type { Result } from "../../../core/result.ts";
 import { equal } from "../../../core/schema.ts";
+import { delay, hostTimer } from "../../../core/timer.ts";
 import type { AccountId } from "../../../core/uuid.ts";
 import type { LocalNotification, MobileDevice } from "../../../device/mobileDevice.ts";
 import { translateText } from "../../../i18n/texts.ts";
@@ -92,6 +93,9 @@ export const failureNotification = (id: number, { name }: Printer, error: unknow
   text: errorText(error),
 });
 
+/** Milliseconds that a failure's message stands. */
+const timeToRead = 5000;
+
 async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: AbortSignal): Promise<void> {
   const { printer } = item.printerForAccount;
   const { id, name, info } = printer;
@@ -104,6 +108,7 @@ async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: A
     env.device.scheduleNotification(failureNotification(2, printer, error));
     // Not every host shows notifications, and the next printout takes this one away.
     env.showMessage(printingFailedText(`${name}: ${errorText(error)} (${title})`));
+    await delay(hostTimer, timeToRead, signal); // a restart meanwhile hides it: till then the printout is owed
   }
 }
 

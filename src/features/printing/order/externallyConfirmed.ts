@@ -53,6 +53,7 @@ const isConfirmedOutside = ({ confirmation }: OrderInfo): boolean => confirmatio
 function lastOrders({ userStorage, now }: ExternallyConfirmedEnv) {
   const item = userItems.externallyConfirmedOrders;
   const longestRestart = 10 * 60_000;
+  const begun = now();
   let seen: readonly OrderId[] | undefined;
   const look = (orders: Orders): void => void (seen = orders.map(({ id }) => id));
   return {
@@ -62,14 +63,15 @@ function lastOrders({ userStorage, now }: ExternallyConfirmedEnv) {
       storeOrRemove(item, userStorage, seen!);
     },
     /**
-     * Nothing is new at the very first start, and an order confirmed long ago has been cooked without a ticket, unless it is
-     * for later.
+     * At the very first start only what has been confirmed since, as the orders may take a while to come. Later on an order
+     * confirmed long ago has been cooked without a ticket, unless it is for later.
      */
     missing(orders: Orders): Orders {
       const known = readStorageItemMaybe(item, userStorage) ?? seen;
+      if (!known) return orders.filter(({ confirmation }) => confirmation!.confirmedAt > begun);
       const start = addMilliseconds(now(), -longestRestart);
       const isNew = ({ id, confirmation, requestedFulfillmentTime: due }: OrderInfo): boolean =>
-        known?.includes(id) === false && (confirmation!.confirmedAt > start || (due !== undefined && due > now()));
+        !known.includes(id) && (confirmation!.confirmedAt > start || (due !== undefined && due > now()));
       return orders.filter(isNew);
     },
   };

@@ -242,19 +242,6 @@ const confirmed = (order: OrderInfo) =>
     source: { tag: "APIIntegration", integration: IntegrationId(12) },
   });
 
-test("an order that an integration confirms is printed once, unless it was there before the program", async () => {
-  const { orders, initialized } = await terminal("1001");
-  const [old, unconfirmed, fresh] = [confirmed(newOrder()), newOrder(), confirmed(newOrder())];
-  orders.set([old]);
-  initialized.set(true);
-  orders.set([unconfirmed, old]);
-  orders.set([fresh, unconfirmed, old]);
-  orders.set([{ ...fresh }, unconfirmed, old]);
-  await expect.poll(() => tickets("kitchen")).toEqual([fresh.id]);
-  await tick(100);
-  expect(tickets("kitchen")).toEqual([fresh.id]);
-});
-
 /** As it would be if the integration had confirmed it an hour ago, to be ready in so many hours. */
 function confirmedEarlier(hours: number | undefined): OrderInfo {
   const order = confirmed(newOrder());
@@ -265,6 +252,20 @@ function confirmedEarlier(hours: number | undefined): OrderInfo {
     requestedFulfillmentTime: hours === undefined ? undefined : inHours(hours),
   };
 }
+
+test("an order that an integration confirms is printed once, unless it was there before the program", async () => {
+  const { orders, initialized } = await terminal("1001");
+  const [old, unconfirmed, fresh] = [confirmedEarlier(undefined), newOrder(), confirmed(newOrder())];
+  const duringStart = confirmed(newOrder());
+  orders.set([duringStart, old]);
+  initialized.set(true);
+  orders.set([unconfirmed, duringStart, old]);
+  orders.set([fresh, unconfirmed, duringStart, old]);
+  orders.set([{ ...fresh }, unconfirmed, duringStart, old]);
+  await expect.poll(() => tickets("kitchen")).toEqual([fresh.id, duringStart.id]);
+  await tick(100);
+  expect(tickets("kitchen")).toEqual([fresh.id, duringStart.id]);
+});
 
 test("what an integration confirms while the program is closed is printed at its next start, if it isn't cooked yet", async () => {
   const userStorage = memoryStorage();
@@ -301,6 +302,17 @@ test("a silent printer holds up no other", async () => {
   orders.set([food!, drinksOnly!]);
   await expect.poll(() => tickets("bar")).toEqual([drinksOnly!.id]);
   expect(performance.now() - start).toBeLessThan(2500); // the kitchen's is given up after three seconds
+});
+
+test("a ticket that has failed is owed while staff can read of it: a restart meanwhile would hide that", async () => {
+  hurry();
+  const { print, seen } = await terminal("1001");
+  await simulator.world.hardware.devices.get("kitchen")!.setFaults({ off: true });
+  let isOwed = true;
+  const printing = print.printOrder(request(), newOrder(), signal).then(() => (isOwed = false));
+  await expect.poll(() => seen.join()).toContain("Printing failed: Kitchen");
+  expect(isOwed).toBe(true);
+  await printing;
 });
 
 test("reports need a printer that is there for them, be it one that also prints receipts", async () => {
