@@ -11,7 +11,8 @@ import type { World } from "../sim/world.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { orderLines } from "../src/model/orders/orderInfo.ts";
 import { withTerminals } from "./terminal.ts";
-import { byId, dialog, go, inputOf, touchPhone } from "./page.ts";
+import { byId, dialog, go, inputOf, programIsOpen, touchPhone } from "./page.ts";
+import { tickets } from "./steps.ts";
 
 const newOrder = `NewOrder?fulfillmentMethod=Takeaway&mRestaurantId=${sampleRestaurantId}`;
 
@@ -212,3 +213,24 @@ test("an order that takes long is placed once, also when the program is started 
   });
   expect(ordered).toEqual([["1 Tiramisu"]]);
 });
+
+test("two windows that accept the same half-done order place one, with one ticket", () =>
+  withTerminals(async ({ openAs, plugIn, world }) => {
+    plugIn(await startEscPosPrinter(world, "kitchen"));
+    const first = await openAs("manager", { at: newOrder });
+    await tile(first, "Tiramisu").click();
+    const second = await first.context().newPage();
+    await second.goto("/");
+    await programIsOpen(second);
+    await go(second, newOrder);
+    const windows = [first, second];
+    for (const page of windows) await expect.poll(() => dishes(page)).toEqual(["Tiramisu"]);
+
+    const before = world.orders.all().length;
+    addRule(world, { on: "placePhoneOrder", delay: 500 });
+    await Promise.all(windows.map((page) => accept(page).click()));
+    for (const page of windows) await page.getByRole("heading", { name: "Order", exact: true }).waitFor();
+    expect(ordersAfter(world, before)).toEqual([["1 Tiramisu"]]);
+    const { id } = world.orders.all().at(-1)!;
+    await expect.poll(() => tickets(world, "kitchen")).toEqual([id]);
+  }));

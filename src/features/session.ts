@@ -19,7 +19,7 @@ import type { DeliveryStore, ExternalCourierJobsStore } from "../stores/delivery
 import type { KdsSettingsStore } from "../stores/kdsSettingsStore.ts";
 import type { MenuStore } from "../stores/menuStore.ts";
 import type { OrderStore } from "../stores/orderStore.ts";
-import type { OwedPrintouts } from "../stores/owedPrintouts.ts";
+import type { AllOwedWork } from "../stores/owedWork.ts";
 import type { ServingLocationsStore } from "../stores/servingLocationsStore.ts";
 import type { GlobalInfo } from "../ui/globalInfo.ts";
 import type { Message } from "../ui/messageBox.ts";
@@ -71,7 +71,7 @@ export interface Session extends Pick<StaffInfo, OfStaff> {
   readonly externalCourierJobsStore: ExternalCourierJobsStore;
   readonly kdsSettingsStore: KdsSettingsStore;
   readonly servingLocationsStore: ServingLocationsStore;
-  readonly owedPrintouts: OwedPrintouts;
+  readonly owedWork: AllOwedWork;
   readonly print: PrintService;
 
   /** For the toolbar. */

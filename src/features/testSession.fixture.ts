@@ -8,7 +8,8 @@ import type { AutoTripsMode, DeliveryJobFilter } from "../model/delivery/deliver
 import type { DeliveryJobId } from "../model/ids.ts";
 import { testStaff } from "../model/staff/testStaff.fixture.ts";
 import type { StaffChanges } from "../model/staff/testStaff.fixture.ts";
-import { newOwedPrintouts } from "../stores/owedPrintouts.ts";
+import { memoryTexts } from "../device/sharedTexts.ts";
+import { newOwedWork } from "../stores/owedWork.ts";
 import { emptyGlobalInfo } from "../ui/globalInfo.ts";
 import type { Session } from "./session.ts";
 
@@ -48,7 +49,7 @@ export function testSession({ staffInfo: staff, ...changes }: SessionChanges = {
     tz: staffInfo.timezone,
     isMobileDevice: false,
     userStorage,
-    owedPrintouts: newOwedPrintouts(userStorage, now),
+    owedWork: newOwedWork({ texts: memoryTexts(), stored: new Map(), now }),
     embedMapApiKey: "",
     now,
     currentTime: constDyn(now()),

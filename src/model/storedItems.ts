@@ -6,20 +6,15 @@ import type { StorageKey, StoredItem } from "../core/storage.ts";
 import { CartState } from "./checkout/cartState.ts";
 import { EditedDraft } from "./checkout/editedDraft.ts";
 import { FulfillmentTimeId, NewOrderTab } from "./checkout/orderDraft.ts";
-import { SentOrder } from "./checkout/sentOrder.ts";
 import { DeliveryPaymentMethod } from "./delivery/deliveryJob.ts";
 import { AutoTripsMode, DeliveryJobFilter } from "./delivery/deliverySettings.ts";
 import { CashDrawerTrigger, FiscalConnection, WkfAuth } from "./fiscal/fiscalConnection.ts";
-import { OwedReceipt } from "./fiscal/owedReceipt.ts";
 import { OrderId, PrinterId, RestaurantId, ServingAreaId } from "./ids.ts";
 import type { StaffId } from "./ids.ts";
-import { SentInvoice } from "./invoices/sentInvoice.ts";
 import { KdsTimerSettings, OrderSortBy } from "./kitchen/boardSettings.ts";
 import { MenuProductsOrder, TileLayout } from "./menu/tileSettings.ts";
 import { MenuFulfillmentMethod } from "./menu/vocabulary.ts";
-import { Confirmation } from "./orders/confirmation.ts";
 import { OrderOrigin } from "./orders/origin.ts";
-import { OwedCancellation, owedList, OwedOrderChange } from "./orders/owedPrintouts.ts";
 import { PaymentMethod } from "./orders/payment.ts";
 import { SeenOrder } from "./orders/seenOrder.ts";
 import { ServingArea } from "./orders/servingArea.ts";
@@ -70,14 +65,6 @@ export const userItems = table({
   orderArchiveData: kept(NestedItems),
   /** Of the kitchen's cards. */
   orderSortBy: kept(OrderSortBy, { tag: "SortByOrderedAt" }),
-  /** What the kitchen must still get on paper because of what staff have done. */
-  owedCancellations: kept(owedList(OwedCancellation), []),
-  owedOrderChanges: kept(owedList(OwedOrderChange), []),
-  /** By the order's id, as the receipts below. */
-  owedInvoices: kept(owedList(SentInvoice), []),
-  owedPlacements: kept(owedList(SentOrder), []),
-  owedReceipts: kept(owedList(OwedReceipt), []),
-  owedTickets: kept(owedList(array(Confirmation)), []),
   "print:autoPrint": kept(bool, true),
   "print:invoicesNumCopiesKey": kept(int, 1),
   "print:numCopiesKey": kept(int, 1),

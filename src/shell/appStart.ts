@@ -11,10 +11,12 @@ import { nowUTCTime } from "../core/utcTime.ts";
 import type { AppConfig } from "../device/appConfig.ts";
 import { trackNamedEvent } from "../device/eventLog.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
+import { openSharedTexts } from "../device/sharedTexts.ts";
 import { afterPrinting } from "../device/windowLocks.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
 import { currentLocale, currentLocaleCode, localeCode, setGlobalLocale } from "../i18n/locale.ts";
 import { fetchTexts } from "../i18n/texts.ts";
+import { openOwedWork } from "../stores/owedWork.ts";
 import { runPageUntilResult } from "../ui/pageFlow.ts";
 import { reloadWithoutRoute } from "./main/logout.ts";
 import { mainMode } from "./main/mainMode.ts";
@@ -78,6 +80,7 @@ export function appStart(sessionId: string, device: MobileDevice, config: AppCon
       const session = await startupFlow(env, pages, signal);
       const mainModeEnv = {
         ...session,
+        owedWork: await openOwedWork(openSharedTexts(`${session.staffInfo.staffId}`), backendClock.now),
         backend: backendFor(session.authToken),
         device,
         globalStorage,

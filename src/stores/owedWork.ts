@@ -1,72 +1,134 @@
-import { readStorageItemMaybe } from "../core/storage.ts";
-import type { Storage, StoredItem } from "../core/storage.ts";
-import type { Task } from "../core/task.ts";
-import type { UTCTime } from "../core/utcTime.ts";
+import { decodeJsonTextMaybe, writeJsonText } from "../core/jsonText.ts";
+import { record, string } from "../core/schema.ts";
+import type { Schema, TypeOf } from "../core/schema.ts";
+import { UTCTime } from "../core/utcTime.ts";
+import type { SharedTexts } from "../device/sharedTexts.ts";
 import { inWindowTurn } from "../device/windowLocks.ts";
-import { storeOrLog } from "../fennic/persistent.ts";
-import type { Owed } from "../model/orders/owedPrintouts.ts";
+import { owedKinds } from "../model/owedKinds.ts";
+
+/** One piece of work, and when it was noted last. */
+export interface Owed<T> {
+  readonly id: string;
+  readonly since: UTCTime;
+  readonly work: T;
+}
+
+/** How far one piece of work has come, for the one whose turn it is: nobody acts on what was true before. */
+export interface Note<T> {
+  readonly read: () => T | undefined;
+  /** To be waited for before each step that can't be taken back. Undefined: nothing is left to do. */
+  readonly write: (work: T | undefined) => Promise<void>;
+}
 
 /**
- * What must follow from calls, such as a ticket from an accepted order. It is noted before the call and struck out once it is
- * done, so that neither a restart in between loses it nor a second answer, or a second window, does it again.
+ * What must happen once, such as an order's receipt or the ticket of an accepted order. It is noted before it begins and struck
+ * out once it is done, so that neither a restart in between loses it nor a second answer, or a second window, does it again.
  */
 export interface OwedWork<T> {
-  /** Before the call. */
-  readonly note: (id: string, work: T) => void;
-  /** Does the noted work, unless it has been done; its failure strikes it out too, since staff are told. */
-  readonly settle: (id: string, task: Task<void>, signal: AbortSignal) => Promise<void>;
-  /** Nothing follows: the call had no effect. */
-  readonly forget: (id: string) => void;
+  /** Runs the task in the turn of this work, among all windows. */
+  readonly inTurn: <R>(
+    id: string,
+    task: (note: Note<T>, signal: AbortSignal) => R | Promise<R>,
+    signal: AbortSignal,
+  ) => Promise<R>;
+  /** Does the noted work in its turn, unless it has been done; its failure strikes it out too, since staff are told. */
+  readonly settle: (id: string, task: (work: T, signal: AbortSignal) => unknown, signal: AbortSignal) => Promise<void>;
+  /** What this window knows of. Whoever acts on it reads it again in its turn. */
   readonly find: (id: string) => T | undefined;
-  /** What is still noted, for the start of the program. */
   readonly all: () => readonly Owed<T>[];
 }
 
 const longest = 24 * 3_600_000;
 
-/** Made once a session: what a full or blocked storage doesn't take is kept in memory. */
-export function owedWork<T>(item: StoredItem<readonly Owed<T>[]>, store: Storage, now: () => UTCTime): OwedWork<T> {
-  let unstored: readonly Owed<T>[] = [];
-  /** Some hosts have no turns: in this window two callers must not meet either. */
-  const settling = new Map<string, Promise<void>>();
-  const stored = (): readonly Owed<T>[] => readStorageItemMaybe(item, store) ?? [];
-  const all = (): readonly Owed<T>[] => [...stored(), ...unstored];
-  const write = (owed: readonly Owed<T>[]): void => storeOrLog(item, store, owed);
-
-  function forget(id: string): void {
-    unstored = unstored.filter((one) => one.id !== id);
-    const before = stored();
-    const left = before.filter((one) => one.id !== id);
-    if (left.length < before.length) write(left);
+interface Kept {
+  readonly texts: SharedTexts;
+  /** What they hold at the start. */
+  readonly stored: ReadonlyMap<string, string>;
+  readonly now: () => UTCTime;
+}
+function owedWork<T>(kind: string, work: Schema<T>, { texts, now, stored }: Kept): OwedWork<T> {
+  const schema = record({ id: string, since: UTCTime, work }) as Schema<Owed<T>>;
+  const start = `${kind}:`;
+  const known = new Map<string, Owed<T>>();
+  /** What the database doesn't take, because it is full or blocked, lives as long as the page. */
+  const unstored = new Set<string>();
+  function learn(id: string, text: string | undefined): void {
+    const one = text === undefined ? undefined : decodeJsonTextMaybe(schema, text);
+    if (one) known.set(id, one);
+    else known.delete(id);
   }
+  async function keep(id: string, one: Owed<T> | undefined): Promise<void> {
+    if (one) known.set(id, one);
+    else known.delete(id);
+    try {
+      await texts.write(start + id, one && writeJsonText(schema, one));
+      unstored.delete(id);
+    } catch (error) {
+      console.error(error);
+      unstored.add(id);
+    }
+  }
+  async function lookAgain(id: string): Promise<void> {
+    try {
+      const text = await texts.read(start + id);
+      if (!unstored.has(id)) learn(id, text);
+    } catch (error) {
+      console.error(error);
+    }
+  }
+
+  for (const [key, text] of stored) if (key.startsWith(start)) learn(key.slice(start.length), text);
+  for (const { id, since } of known.values()) if (Math.abs(now() - since) > longest) void keep(id, undefined);
+
+  const inTurn: OwedWork<T>["inTurn"] = (id, task, signal) => {
+    const note: Note<T> = {
+      read: () => known.get(id)?.work,
+      write: (next) => keep(id, next === undefined ? undefined : { id, since: now(), work: next }),
+    };
+    return inWindowTurn(
+      start + id,
+      async (running) => {
+        await lookAgain(id);
+        running.throwIfAborted();
+        return task(note, running);
+      },
+      signal,
+    );
+  };
   return {
-    all,
-    find: (id) => all().find((one) => one.id === id)?.work,
-    forget,
-    note(id, work) {
-      const since = now();
-      const isKept = (one: Owed<T>): boolean => one.id !== id && Math.abs(since - one.since) < longest;
-      const own = { id, since, work };
-      write([...stored().filter(isKept), own]);
-      if (!stored().some((one) => one.id === id)) unstored = [...unstored.filter(isKept), own];
-    },
-    settle(id, task, signal) {
-      const underWay = settling.get(id);
-      if (underWay) return underWay;
-      const settled = inWindowTurn(
-        `${item.key}:${id}`,
-        async (running) => {
-          if (!all().some((one) => one.id === id)) return;
+    all: () => [...known.values()],
+    find: (id) => known.get(id)?.work,
+    inTurn,
+    settle: (id, task, signal) =>
+      inTurn(
+        id,
+        async (note, running) => {
+          const noted = note.read();
+          if (noted === undefined) return;
           try {
-            await task(running);
+            await task(noted, running);
           } finally {
-            if (!running.aborted) forget(id);
+            if (!running.aborted) await note.write(undefined);
           }
         },
         signal,
-      ).finally(() => settling.delete(id));
-      settling.set(id, settled);
-      return settled;
-    },
+      ),
   };
+}
+
+type Kinds = typeof owedKinds;
+/** One of each kind. */
+export type AllOwedWork = { readonly [Kind in keyof Kinds]: OwedWork<TypeOf<Kinds[Kind]>> };
+
+export function newOwedWork(kept: Kept): AllOwedWork {
+  const open = ([kind, schema]: [string, Schema<unknown>]) => [kind, owedWork(kind, schema, kept)];
+  return Object.fromEntries(Object.entries(owedKinds).map(open)) as AllOwedWork;
+}
+/** All that this person has left to do on this device. */
+export async function openOwedWork(texts: SharedTexts, now: () => UTCTime): Promise<AllOwedWork> {
+  const stored = await texts.all().catch((error: unknown) => {
+    console.error(error); // it keeps nobody from working
+    return new Map<string, string>();
+  });
+  return newOwedWork({ texts, stored, now });
 }

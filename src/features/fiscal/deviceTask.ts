@@ -5,7 +5,7 @@ import { socketReceiveUntil, socketSendText } from "../../device/tcpSocket.ts";
 import type { TcpAddress } from "../../device/tcpSocket.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { FiscalReceipt, ReceiptDiscountMode } from "../../model/fiscal/fiscalReceipt.ts";
-import { Refusal } from "./outcome.ts";
+import { Refusal, Silence } from "./outcome.ts";
 import type { FiscalTaskError } from "./outcome.ts";
 
 /** One connection, for one task. */
@@ -25,11 +25,9 @@ export interface IssuedReceipt {
 /** What a device tells while it prints a receipt. */
 export interface ReceiptProgress {
   /** From here on the receipt may come out, whatever is heard of it. */
-  readonly closing: () => void;
-  /** The device has cancelled it: it won't come out after all. */
-  readonly cancelled: () => void;
+  readonly closing: () => Promise<void>;
   /** It is closed: whatever fails later, it must not be printed again. */
-  readonly issued: (receipt?: IssuedReceipt) => void;
+  readonly issued: (receipt?: IssuedReceipt) => Promise<void>;
 }
 
 /** What the receipt action needs to know of a family of devices. */
@@ -73,7 +71,7 @@ export async function runDeviceTask<T>(
             (waiting) => socketReceiveUntil(end, connection, waiting),
             running,
           );
-          if (reply === undefined) throw new Error(translateText("print.errors.connectionError"));
+          if (reply === undefined) throw new Silence(translateText("print.errors.connectionError"));
           return reply;
         }
         return task({ send, receive, updateStatus });

@@ -1,19 +1,15 @@
 import type { Backend } from "../../backend/backend.ts";
 import type { Storage } from "../../core/storage.ts";
-import type { Timer } from "../../core/timer.ts";
-import type { UTCTime } from "../../core/utcTime.ts";
 import type { MobileDevice } from "../../device/mobileDevice.ts";
 import { combine } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import type { CashDrawerTrigger, WkfAuth } from "../../model/fiscal/fiscalConnection.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
-import type { Message } from "../../ui/messageBox.ts";
 import type { PrintService } from "../printing/printService.ts";
 import { loadFiscalDrivers, openCashDrawerFiscalAction, receiptFiscalAction } from "./fiscalActions.ts";
 import { shouldOpenCashDrawer } from "./fiscalSettings.ts";
 import type { FiscalizationSettings } from "./fiscalSettings.ts";
-import type { PrintableReceipt } from "./receiptAction.ts";
-import { newOwedReceipts } from "./receiptOnServer.ts";
+import type { PrintableReceipt, ReceiptEnv } from "./receiptAction.ts";
 import { wkfAuthConfiguration } from "./register/registerConfiguration.ts";
 import { resumeReceipts } from "./resumeReceipts.ts";
 import { runFiscalAction } from "./runFiscalAction.ts";
@@ -37,22 +33,19 @@ export interface FiscalServices {
   readonly fiscalPrinterConfigured: Dynamic<boolean>;
 }
 
-interface FiscalServicesEnv {
+interface FiscalServicesEnv extends ReceiptEnv {
   readonly backend: Pick<Backend, "getOrderDetails" | "getWkfConfig" | "setOrderReceiptInfo">;
   readonly device: Pick<MobileDevice, "bluetooth" | "fetch">;
   readonly fiscalizationSettings: FiscalizationSettings;
-  readonly now: () => UTCTime;
-  readonly openMessageBox: (message: Message) => void;
   readonly print: Pick<PrintService, "legacyPrintSettings" | "lookupPrinter">;
   readonly sessionId: string;
   readonly staffInfo: Pick<StaffInfo, "isOrderManager" | "restaurants">;
-  readonly timer: Timer;
   readonly userStorage: Storage;
 }
 
 /** Made once for a session. */
 export function newFiscalServices(env: FiscalServicesEnv): FiscalServices {
-  const { device, fiscalizationSettings, now, openMessageBox, print, staffInfo, userStorage } = env;
+  const { device, fiscalizationSettings, openMessageBox, print, staffInfo } = env;
   const { autoPrintEnabled, connection } = fiscalizationSettings;
   const registerEnv = { device, lookupPrinter: print.lookupPrinter };
   const runner = connection.dynamic.map(
@@ -65,16 +58,14 @@ export function newFiscalServices(env: FiscalServicesEnv): FiscalServices {
   );
   const { printerLock } = print.legacyPrintSettings;
   const posTaskCb = runFiscalAction({ openMessageBox, runner, printerLock });
-  const owedReceipts = newOwedReceipts(userStorage, now);
-  const receiptEnv = { ...env, owedReceipts };
-  resumeReceipts(receiptEnv);
+  resumeReceipts(env);
   const opensDrawer = (tag: CashDrawerTrigger["tag"]): Dynamic<(() => void) | undefined> =>
     combine(posTaskCb, shouldOpenCashDrawer({ tag }, fiscalizationSettings), (run, isOn) =>
       run && isOn ? () => run(openCashDrawerFiscalAction()) : undefined,
     );
   return {
     posTaskCb,
-    printReceipt: posTaskCb.map((run) => run && ((receipt) => run(receiptFiscalAction(receiptEnv, receipt)))),
+    printReceipt: posTaskCb.map((run) => run && ((receipt) => run(receiptFiscalAction(env, receipt)))),
     receiptAutoPrintD: autoPrintEnabled.dynamic,
     openCashDrawerOnReceiptPrintD: shouldOpenCashDrawer({ tag: "ReceiptPrintedTrigger" }, fiscalizationSettings),
     mArchivedOpenCashDrawerD: opensDrawer("OrderArchivedTrigger"),

@@ -16,11 +16,11 @@ import type { RunningSimulator } from "../../../sim/startSimulator.ts";
 import { changeOrder } from "../../../sim/subjects/orders.ts";
 import { placeOrder } from "../../../sim/subjects/placeOrder.ts";
 import type { Backend } from "../../backend/backend.ts";
-import { memoryStorage } from "../../core/storage.ts";
-import type { Storage } from "../../core/storage.ts";
 import { hostTimer } from "../../core/timer.ts";
 import { addMilliseconds, nowUTCTime } from "../../core/utcTime.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
+import { memoryTexts } from "../../device/sharedTexts.ts";
+import type { SharedTexts } from "../../device/sharedTexts.ts";
 import { hostGlobals } from "../../device/hostGlobals.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
@@ -31,6 +31,7 @@ import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { defaultStyle, textLines } from "../../model/printing/printCommand.ts";
 import type { Printer } from "../../model/printing/printer.ts";
 import { testPrinter } from "../../model/printing/testPrinter.fixture.ts";
+import { newOwedWork, openOwedWork } from "../../stores/owedWork.ts";
 import type { Message } from "../../ui/messageBox.ts";
 import type { FiscalPrinterConnection } from "../printing/dispatch/printDocument.ts";
 import { printNonFiscal } from "../printing/fiscalDocuments.ts";
@@ -40,7 +41,7 @@ import { receiptOfOrder } from "./orderReceipt.ts";
 import { failureOf } from "./outcome.ts";
 import type { FiscalTaskError } from "./outcome.ts";
 import type { PrintableReceipt } from "./receiptAction.ts";
-import { newOwedReceipts, reserveReceiptOnServer } from "./receiptOnServer.ts";
+import { reserveReceiptOnServer } from "./receiptOnServer.ts";
 import { resumeReceipts } from "./resumeReceipts.ts";
 import { fetchNatively } from "./simulatedPrinter.fixture.ts";
 
@@ -100,7 +101,7 @@ const newOrder = (): OrderInfo =>
 
 type SetAnswer = ReturnType<Backend["setOrderReceiptInfo"]>;
 interface Around {
-  readonly store?: Storage;
+  readonly texts?: SharedTexts;
   readonly backend?: Backend;
 }
 /** A terminal's receipt of an order. Each call of `run` is a press of the button; it gives what staff see. */
@@ -108,15 +109,15 @@ function receiptOf(
   name: FiscalDeviceName,
   order: OrderInfo,
   changes: Partial<PrintableReceipt> = {},
-  { store = memoryStorage(), backend: server = backend }: Around = {},
+  { texts = memoryTexts(), backend: server = backend }: Around = {},
 ) {
   const receipt = receiptOfOrder("VatB", order);
   if (!receipt.ok) throw new Error(receipt.error.join(","));
   const updateReceiptInfo = vi.fn<PrintableReceipt["updateReceiptInfo"]>();
   const onSuccess = vi.fn<PrintableReceipt["onSuccess"]>();
-  const owedReceipts = newOwedReceipts(store, nowUTCTime);
+  const owedWork = newOwedWork({ texts, stored: new Map(), now: nowUTCTime });
   const action = receiptFiscalAction(
-    { backend: server, timer: hostTimer, now: nowUTCTime, owedReceipts },
+    { backend: server, timer: hostTimer, now: nowUTCTime, openMessageBox() {}, owedWork },
     {
       mOrderId: toOrderCompoundId(order),
       mkReceipt: receipt.value,
@@ -138,7 +139,7 @@ function receiptOf(
       return failureOf(error);
     }
   }
-  return { run, updateReceiptInfo, onSuccess, owedReceipts };
+  return { run, updateReceiptInfo, onSuccess, owedReceipts: owedWork.receipts };
 }
 
 const printed = (name: FiscalDeviceName, { id }: OrderInfo) =>
@@ -422,29 +423,29 @@ test("two terminals that have both printed hear of it", async () => {
 });
 
 /** The program starts anew, with what it has stored. Gives the message boxes that it shows. */
-function restart(store: Storage): readonly Message[] {
+async function restart(texts: SharedTexts): Promise<readonly Message[]> {
   const shown: Message[] = [];
   resumeReceipts({
     backend,
     timer: hostTimer,
-    owedReceipts: newOwedReceipts(store, nowUTCTime),
+    owedWork: await openOwedWork(texts, nowUTCTime),
     openMessageBox: (message) => void shown.push(message),
   });
   return shown;
 }
 
 test("a receipt that the backend hasn't heard of when the program closes is stored by the next start", async () => {
-  const [order, store, closing] = [newOrder(), memoryStorage(), new AbortController()];
+  const [order, texts, closing] = [newOrder(), memoryTexts(), new AbortController()];
   const setOrderReceiptInfo: Backend["setOrderReceiptInfo"] = async (request, running) =>
     request.receiptInfo?.preparedOnly
       ? backend.setOrderReceiptInfo(request, running)
       : { ok: false, error: "Unreachable" };
-  const { run, owedReceipts } = receiptOf("elzab", order, {}, { store, backend: { ...backend, setOrderReceiptInfo } });
+  const { run, owedReceipts } = receiptOf("elzab", order, {}, { texts, backend: { ...backend, setOrderReceiptInfo } });
   const running = run(closing.signal);
   await expect.poll(() => owedReceipts.all().some(({ work }) => work.receiptInfo.number !== undefined)).toBe(true);
   closing.abort();
   await running;
-  expect(restart(store)).toEqual([]);
+  expect(await restart(texts)).toEqual([]);
   await expect
     .poll(() => simulator.world.orders.get(order.id)?.receiptInfo)
     .toMatchObject({ preparedOnly: false, number: works("elzab").lastNumber.toString() });
@@ -452,25 +453,25 @@ test("a receipt that the backend hasn't heard of when the program closes is stor
 });
 
 test("staff are asked for a receipt that was to come out when the program closed, until they know", async () => {
-  const [order, store, closing] = [newOrder(), memoryStorage(), new AbortController()];
+  const [order, texts, closing] = [newOrder(), memoryTexts(), new AbortController()];
   await devices.get("novitus")!.setFaults({ silent: "paragon", times: 1 });
-  const running = receiptOf("novitus", order, {}, { store }).run(closing.signal);
+  const running = receiptOf("novitus", order, {}, { texts }).run(closing.signal);
   await expect.poll(() => printed("novitus", order)).toHaveLength(1);
   closing.abort();
   await running;
   const question = expect.stringMatching(/^The receipt may have been printed\. Look at/) as string;
   const asked = [expect.objectContaining({ title: `Order ${order.id}`, message: question })];
-  const unanswered = restart(store);
+  const unanswered = await restart(texts);
   await expect.poll(() => unanswered).toEqual(asked);
-  const again = receiptOf("novitus", order, { reprint: true }, { store });
+  const again = receiptOf("novitus", order, { reprint: true }, { texts });
   expect((await again.run())?.title).toBe(unclear);
 
-  const answered = restart(store);
+  const answered = await restart(texts);
   await expect.poll(() => answered).toEqual(asked);
   answered[0]!.mAction!.action();
   await expect.poll(() => simulator.world.orders.get(order.id)?.receiptInfo?.preparedOnly).toBe(false);
   expect(printed("novitus", order)).toHaveLength(1);
-  await expect.poll(() => newOwedReceipts(store, nowUTCTime).all()).toEqual([]);
+  await expect.poll(() => texts.all()).toEqual(new Map());
 });
 
 test("a ticket for the same printer waits until the receipt is out, and the other way round", async () => {

@@ -1,232 +1,67 @@
 import { traceJsonValue } from "../../core/pageHooks.ts";
+import { startInBackground } from "../../core/task.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
-import { inWindowTurn } from "../../device/windowLocks.ts";
+import { generateUUID } from "../../core/uuid.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { encodeFiscalReceipt } from "../../model/fiscal/fiscalReceipt.ts";
 import type { FiscalReceipt, ReceiptDiscountMode } from "../../model/fiscal/fiscalReceipt.ts";
+import { receiptByNumber } from "../../model/fiscal/owedReceipt.ts";
 import type { OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
 import type { OrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { ReceiptInfo, ReceiptType } from "../../model/orders/sideRecords.ts";
+import type { Note } from "../../stores/owedWork.ts";
 import type { IssuedReceipt, ReceiptDevice } from "./deviceTask.ts";
 import { elzabReceiptDevice } from "./elzab/elzabTasks.ts";
 import type { FiscalDevice, FiscalTask, FiscalTasks } from "./fiscalTask.ts";
 import { novitusReceiptDevice } from "./novitus/novitusTasks.ts";
-import { failureOf, Refusal, UnclearOutcome } from "./outcome.ts";
-import type { FiscalTaskResult } from "./outcome.ts";
+import { failureOf, OnHold, Refusal, Silence, UnclearOutcome } from "./outcome.ts";
 import { posnetReceiptDevice } from "./posnet/posnetTasks.ts";
-import { receiptTurn, reserveReceiptOnServer, storeReceiptInfoOnServer } from "./receiptOnServer.ts";
-import type { OwedReceipts, ReceiptServer } from "./receiptOnServer.ts";
+import { reserveReceiptOnServer } from "./receiptOnServer.ts";
 import { wkfReceiptDevice } from "./register/registerTasks.ts";
+import { confirmReceipt, resumeReceipt, storeReceipt } from "./resumeReceipts.ts";
+import type { OwedReceiptsEnv } from "./resumeReceipts.ts";
 import { dummyReceiptDevice } from "./testPrinter.ts";
 
 export interface PrintableReceipt {
   /** Absent: the receipt belongs to no order, and the backend needn't know of it. */
   readonly mOrderId: OrderCompoundId | undefined;
+  /** For each run anew. Raises a `Refusal` where there can be none any more. */
   readonly mkReceipt: (mode: ReceiptDiscountMode) => FiscalReceipt;
   readonly receiptType: ReceiptType;
   /** The order had a receipt before that may not have been printed. */
   readonly reprint: boolean;
   readonly openCashDrawer: boolean;
-  /** Gets what the backend has stored. */
+  /** Gets what the backend is told. */
   readonly updateReceiptInfo: (info: ReceiptInfo) => void;
   /** The receipt has been issued: gets its number. */
   readonly onSuccess: (receiptNumber: string | undefined) => void;
 }
-export interface ReceiptEnv extends ReceiptServer {
+export interface ReceiptEnv extends OwedReceiptsEnv {
   readonly now: () => UTCTime;
-  readonly owedReceipts: OwedReceipts;
 }
 
-/** What is known of a receipt from the moment on from which it may have come out. */
-type Attempt = Pick<OwedReceipt, "isIssued" | "numberBefore" | "receiptInfo">;
-
-/** The present attempt; that of an order is kept over restarts, until the backend has the receipt. */
-function attemptOf({ owedReceipts }: ReceiptEnv, { mOrderId, reprint: retry }: PrintableReceipt) {
-  let held: Attempt | undefined = mOrderId && owedReceipts.find(`${mOrderId.orderId}`);
-  return {
-    read: (): Attempt | undefined => held,
-    write(attempt: Attempt | undefined): void {
-      held = attempt;
-      if (!mOrderId) return;
-      const { restaurantId, orderId } = mOrderId;
-      if (attempt) owedReceipts.note(`${orderId}`, { ...attempt, restaurantId, retry });
-      else owedReceipts.forget(`${orderId}`);
-    },
-  };
+/** One run, in the receipt's turn. */
+interface Run<Link> extends FiscalDevice<Link> {
+  readonly note: Note<OwedReceipt>;
+  readonly signal: AbortSignal;
 }
-
-type Verdict = "Issued" | "NotIssued" | "Unknown";
-/** What the number of the device's last receipt says of an attempt. Without one, nothing was to come out yet. */
-function verdictOn(attempt: Attempt | undefined, lastNumber: string | undefined): Verdict {
-  if (!attempt) return "NotIssued";
-  if (attempt.numberBefore === undefined || lastNumber === undefined) return "Unknown";
-  if (lastNumber !== attempt.numberBefore) return "Issued";
-  return attempt.isIssued ? "Unknown" : "NotIssued";
-}
+const log = (error: unknown): void => console.error(error);
 
 /**
  * Issues one receipt, in as many runs as it takes: never a second one, and never one that the backend doesn't hear of. Where
  * neither the terminal nor the device can tell whether it has come out, staff decide.
  */
-class Sale<Link> {
-  readonly #env: ReceiptEnv;
-  readonly #printable: PrintableReceipt;
-  readonly #device: ReceiptDevice<Link>;
-  readonly #attempt: ReturnType<typeof attemptOf>;
-  #isReserved = false;
-  #reservations: readonly ReceiptInfo[] = [];
-  /** Set while the device may have our receipt open. Once it has issued another one, what is open is somebody else's. */
-  #begun: Pick<Attempt, "numberBefore"> | undefined;
-  /** Staff know that the receipt may have come out: by trying again they say that it hasn't. */
-  #isAsked = false;
-  #isDrawerDue: boolean;
-  #isStored = false;
+function sale<Link>(env: ReceiptEnv, printable: PrintableReceipt, device: ReceiptDevice<Link>): FiscalTask<Link> {
+  const { mOrderId: order, reprint } = printable;
+  const id = `${order?.orderId ?? generateUUID()}`;
+  const openDrawer = printable.openCashDrawer ? device.openDrawer : undefined; // one that fails takes nothing back
+  /** When the backend was told that the receipt would be printed. */
+  const tried: UTCTime[] = [];
+  /** Only staff can tell whether it has come out: by trying again they say that it hasn't. */
+  let isAsked = false;
+  let isOver = false;
 
-  constructor(env: ReceiptEnv, printable: PrintableReceipt, device: ReceiptDevice<Link>) {
-    this.#env = env;
-    this.#printable = printable;
-    this.#device = device;
-    this.#attempt = attemptOf(env, printable);
-    this.#isDrawerDue = printable.openCashDrawer;
-  }
-
-  async run(target: FiscalDevice<Link>, signal: AbortSignal): Promise<FiscalTaskResult> {
-    if (this.#isStored || this.#attempt.read()?.isIssued) return this.#finish(target, signal);
-    const { failure, shown } = await target.connect((link) => this.#print(link, target, signal));
-    const verdict = failure && (await this.#lookAgain(target));
-    if (failure && !this.#attempt.read()?.isIssued) throw this.#reasonOf(failure.error, verdict);
-    await this.#store(target, signal);
-    if (failure && verdict !== "Issued") throw failure.error; // the receipt lacks its number, or its paper
-    return shown ? { tag: "ResultContent", content: shown } : { tag: "ResultNone" };
-  }
-
-  /** All that needs the connection. What fails while it prints is given back: that may not be the last word. */
-  async #print(
-    link: Link,
-    target: FiscalDevice<Link>,
-    signal: AbortSignal,
-  ): Promise<{ readonly shown?: (() => void) | undefined; readonly failure?: { readonly error: unknown } }> {
-    const device = this.#device;
-    const numberBefore = await this.#lastNumber(link);
-    if (!this.#isAsked && verdictOn(this.#attempt.read(), numberBefore) !== "NotIssued") throw this.#question();
-    await this.#cancelBegun(link, numberBefore);
-
-    const receipt = this.#printable.mkReceipt(device.discounts);
-    traceJsonValue("receipt", encodeFiscalReceipt(receipt));
-    await device.refuseAhead?.(link, receipt);
-    const receiptInfo: ReceiptInfo = {
-      number: undefined,
-      preparedOnly: false,
-      printedAt: this.#env.now(),
-      printerType: device.printerType,
-      receiptType: this.#printable.receiptType,
-      total: receipt.total,
-      url: undefined,
-    };
-    await this.#reserve(receiptInfo, target, signal);
-
-    const note = (isIssued: boolean, known?: IssuedReceipt): void =>
-      this.#attempt.write({ isIssued, numberBefore, receiptInfo: { ...receiptInfo, ...known } });
-    this.#attempt.write(undefined);
-    this.#isAsked = false;
-    this.#begun = device.cancelOpen && { numberBefore };
-    target.updateStatus(translateText("receipt.progress.printing"));
-    try {
-      const progress = {
-        closing: () => note(false),
-        cancelled: () => this.#forgetBegun(),
-        issued: (known?: IssuedReceipt) => note(true, known),
-      };
-      const { shown, ...issued } = await device.print(link, receipt, progress);
-      note(true, issued);
-      await this.#openDrawer(link);
-      return { shown };
-    } catch (error) {
-      return { failure: { error } };
-    }
-  }
-
-  /** The number of the device's last receipt, where it tells. */
-  async #lastNumber(link: Link): Promise<string | undefined> {
-    try {
-      return await this.#device.lastNumber?.(link);
-    } catch (error) {
-      if (error instanceof Refusal) return undefined;
-      throw error;
-    }
-  }
-
-  async #reserve(receiptInfo: ReceiptInfo, { updateStatus }: FiscalDevice<Link>, signal: AbortSignal): Promise<void> {
-    const { mOrderId: order, reprint } = this.#printable;
-    if (!order) return;
-    updateStatus(translateText("receipt.progress.verifyingWithServer"));
-    const reservation = { ...receiptInfo, preparedOnly: true };
-    const [retry, tried] = [reprint || this.#isReserved, this.#reservations];
-    this.#reservations = [...tried, reservation];
-    const request = { order, receiptInfo: reservation, retry, tried };
-    const problem = await reserveReceiptOnServer(this.#env, request, signal);
-    if (problem) throw new Refusal(this.#device.reserveFailed(translateText(problem)));
-    this.#isReserved = true;
-  }
-
-  /** A drawer that fails takes nothing back. */
-  async #openDrawer(link: Link): Promise<void> {
-    if (!this.#isDrawerDue) return;
-    this.#isDrawerDue = false;
-    try {
-      await this.#device.openDrawer?.(link);
-    } catch (error) {
-      console.error("The cash drawer failed", error);
-    }
-  }
-
-  /** What an earlier run has left open would stand in the way of whatever is printed next. */
-  async #cancelBegun(link: Link, lastNumber: string | undefined): Promise<void> {
-    if (!this.#begun) return;
-    if (this.#begun.numberBefore === lastNumber) await this.#device.cancelOpen?.(link); // else it isn't ours
-    this.#forgetBegun();
-  }
-  /** It won't come out any more. */
-  #forgetBegun(): void {
-    this.#begun = undefined;
-    this.#attempt.write(undefined);
-  }
-
-  /** After a failure, has the device say over a new connection what has become of the receipt. Undefined: there is none. */
-  async #lookAgain(target: FiscalDevice<Link>): Promise<Verdict | undefined> {
-    const attempt = this.#attempt.read();
-    const canTell = attempt ? this.#device.lastNumber : this.#begun;
-    if (!canTell) return verdictOn(attempt, undefined);
-    try {
-      return await target.connect(async (link) => {
-        const number = await this.#lastNumber(link);
-        const verdict = verdictOn(attempt, number);
-        if (verdict === "NotIssued") await this.#cancelBegun(link, number);
-        if (attempt && verdict === "Issued") {
-          const isOwn = Number(number) === Number(attempt.numberBefore) + 1; // else other terminals have printed since
-          const receiptInfo = { ...attempt.receiptInfo, number: isOwn ? number : undefined };
-          this.#attempt.write({ ...attempt, isIssued: true, receiptInfo });
-        }
-        if (this.#attempt.read()?.isIssued) await this.#openDrawer(link);
-        return verdict;
-      });
-    } catch (error) {
-      console.error(error);
-      return undefined;
-    }
-  }
-
-  /** What staff hear when the receipt isn't known to have come out: the failure, or a question where it may have. */
-  #reasonOf(failure: unknown, verdict: Verdict | undefined): unknown {
-    const isRefused = failure instanceof Refusal && !(failure instanceof UnclearOutcome);
-    if (isRefused) this.#attempt.write(undefined);
-    const isSure = verdict === "NotIssued" || !this.#attempt.read();
-    return isSure ? failure : this.#question(failure, verdict !== undefined);
-  }
-
-  /** What staff decide. After an answer of the device, or without hope of one, that is the last word. */
-  #question(failure?: unknown, isLastWord = true): Refusal {
-    this.#isAsked = isLastWord;
+  function question(failure: unknown): Refusal {
     const { title, error } = failure === undefined ? { title: "", error: "" } : failureOf(failure);
     return new Refusal({
       title: translateText("receipt.error.perhapsPrinted"),
@@ -235,61 +70,123 @@ class Sale<Link> {
       otherwise: {
         label: translateText("receipt.action.confirmPrinted"),
         testId: "Fiscalization.confirmPrinted",
-        choose: () => {
-          const attempt = this.#attempt.read();
-          if (attempt) this.#attempt.write({ ...attempt, isIssued: true });
-        },
+        choose: () => startInBackground((later) => confirmReceipt(env, id, later)),
       },
     });
   }
 
-  async #store({ updateStatus }: FiscalDevice<Link>, signal: AbortSignal): Promise<void> {
-    const { mOrderId, reprint: retry, updateReceiptInfo, onSuccess } = this.#printable;
-    const { receiptInfo, ...attempt } = this.#attempt.read()!;
-    if (mOrderId) {
-      const { orderId, restaurantId } = mOrderId;
-      const owed = { ...attempt, receiptInfo, restaurantId, retry };
-      const store = async (running: AbortSignal): Promise<void> => {
-        const isOnlyOne = await storeReceiptInfoOnServer(this.#env, { orderId, owed }, updateStatus, running);
-        this.#isStored = true;
-        if (!isOnlyOne) throw new Refusal(this.#device.storeFailed(translateText("receipt.error.printedTwice")));
-      };
-      await this.#env.owedReceipts.settle(`${orderId}`, store, signal);
-    }
-    this.#isStored = true;
-    this.#attempt.write(undefined);
-    if (mOrderId) updateReceiptInfo(receiptInfo);
-    onSuccess(receiptInfo.number);
+  /** Has the device say what has become of the receipt, and clears what a broken dialogue has left open. */
+  async function look({ note }: Run<Link>, link: Link, failure: unknown): Promise<string | undefined> {
+    const lastNumber = await device.lastNumber?.(link).catch((error: unknown) => {
+      if (!(error instanceof Refusal)) throw error;
+      return undefined; // it doesn't tell
+    });
+    const wasSilent = failure instanceof Refusal || failure instanceof Silence;
+    const begun = note.read();
+    if (begun) await note.write(receiptByNumber(begun, lastNumber, wasSilent));
+    /** Unless another one has been issued since: then it isn't ours that is open. */
+    const isLeftOpen = ({ numberBefore = lastNumber, receiptInfo, stage }: OwedReceipt): boolean =>
+      stage === "Open" &&
+      numberBefore === (lastNumber ?? numberBefore) &&
+      receiptInfo.printerType === device.printerType;
+    if (env.owedWork.receipts.all().some(({ work }) => isLeftOpen(work))) await device.cancelOpen?.(link);
+    if (note.read()?.stage === "Open") await note.write(undefined);
+    return lastNumber;
   }
 
-  /** Tries again after the receipt has been issued: does what is left of it. */
-  async #finish(target: FiscalDevice<Link>, signal: AbortSignal): Promise<FiscalTaskResult> {
-    const wasStored = this.#isStored;
-    const { finish, openDrawer, reserveFailed } = this.#device;
-    if (this.#isDrawerDue && openDrawer) {
-      await target.connect((link) => this.#openDrawer(link)).catch((error: unknown) => console.error(error));
+  async function print({ note, signal, updateStatus }: Run<Link>, link: Link, numberBefore: string | undefined) {
+    const receipt = printable.mkReceipt(device.discounts);
+    traceJsonValue("receipt", encodeFiscalReceipt(receipt));
+    await device.refuseAhead?.(link, receipt);
+    const receiptInfo: ReceiptInfo = {
+      number: undefined,
+      preparedOnly: false,
+      printedAt: env.now(),
+      printerType: device.printerType,
+      receiptType: printable.receiptType,
+      total: receipt.total,
+      url: undefined,
+    };
+    if (order) {
+      updateStatus(translateText("receipt.progress.verifyingWithServer"));
+      const retry = reprint || tried.length > 0;
+      tried.push(receiptInfo.printedAt);
+      const problem = await reserveReceiptOnServer(env, { order, receiptInfo, retry, tried }, signal);
+      if (problem) throw new Refusal(device.reserveFailed(translateText(problem)));
     }
-    if (!wasStored) await this.#store(target, signal);
-    const didMore = finish !== undefined && (await target.connect(finish));
-    if (wasStored && !didMore) throw new Refusal(reserveFailed(translateText("receipt.error.alreadyPrinted")));
-    return { tag: "ResultNone" };
+    const owed = { numberBefore, restaurantId: order?.restaurantId, retry: reprint };
+    const write = (stage: OwedReceipt["stage"], known?: IssuedReceipt): Promise<void> =>
+      note.write({ ...owed, receiptInfo: { ...receiptInfo, ...known }, stage });
+    await write("Open");
+    updateStatus(translateText("receipt.progress.printing"));
+    try {
+      const progress = { closing: () => write("Closing"), issued: (known?: IssuedReceipt) => write("Issued", known) };
+      const { shown, ...issued } = await device.print(link, receipt, progress);
+      await write("Issued", issued);
+      return shown;
+    } catch (error) {
+      const isRefused = error instanceof Refusal && !(error instanceof UnclearOutcome);
+      if (isRefused && note.read()?.stage !== "Issued") await note.write(undefined);
+      if (error instanceof OnHold) await note.write({ ...note.read()!, numberBefore: undefined });
+      throw error;
+    }
   }
-}
 
-export function receiptTasks(env: ReceiptEnv, printable: PrintableReceipt): FiscalTasks {
-  const orderId = printable.mOrderId?.orderId;
-  function task<Link>(device: ReceiptDevice<Link>): FiscalTask<Link> {
-    const sale = new Sale(env, printable, device);
-    return (target, signal) =>
-      orderId === undefined
-        ? sale.run(target, signal)
-        : inWindowTurn(receiptTurn(`${orderId}`), (running) => sale.run(target, running), signal);
+  /** All that needs the device. Once the receipt is out it gives what there is to see, and what has gone wrong since. */
+  async function issue(run: Run<Link>) {
+    const { connect, note } = run;
+    let shown: (() => void) | undefined;
+    let failure: unknown;
+    const visit = (): Promise<void> =>
+      connect(async (link) => {
+        const lastNumber = await look(run, link, failure);
+        if (failure === undefined && !note.read()) shown = await print(run, link, lastNumber);
+        if (note.read()?.stage === "Issued") await openDrawer?.(link).catch(log);
+      });
+
+    const begun = note.read();
+    if (begun) tried.push(begun.receiptInfo.printedAt);
+    if (begun?.stage === "Issued") {
+      if (openDrawer) await connect(openDrawer).catch(log); // staff have seen it, or the backend hasn't heard of it
+    } else {
+      if (begun && isAsked) await note.write({ ...begun, stage: "Open" });
+      try {
+        await visit();
+      } catch (error) {
+        failure = error;
+        if (note.read()) await visit().catch(log);
+      }
+    }
+    const now = note.read();
+    isAsked = now?.stage === "Closing" && now.numberBefore === undefined;
+    if (now?.stage === "Closing") throw question(failure);
+    if (now?.stage !== "Issued") throw failure;
+    return { failure: now.numberBefore === undefined ? failure : undefined, receiptInfo: now.receiptInfo, shown };
   }
-  return {
-    posnet: task(posnetReceiptDevice),
-    novitus: task(novitusReceiptDevice),
-    elzab: task(elzabReceiptDevice),
-    wkf: task(wkfReceiptDevice(printable.receiptType)),
-    dummy: task(dummyReceiptDevice),
+
+  return async (target, signal) => {
+    if (isOver) {
+      if (device.finish && (await target.connect(device.finish))) return { tag: "ResultNone" };
+      throw new Refusal(device.reserveFailed(translateText("receipt.error.alreadyPrinted")));
+    }
+    const inTurn = (note: Note<OwedReceipt>, running: AbortSignal) => issue({ ...target, note, signal: running });
+    const { failure, receiptInfo, shown } = await env.owedWork.receipts.inTurn(id, inTurn, signal);
+    isOver = true;
+    target.updateStatus(translateText("receipt.progress.storeNumber"));
+    const rest = await storeReceipt(env, id, 3, signal);
+    if (rest === "PrintedTwice") throw new Refusal(device.storeFailed(translateText("receipt.error.printedTwice")));
+    if (rest === "Unheard") startInBackground((later) => resumeReceipt(env, id, later));
+    if (order) printable.updateReceiptInfo(receiptInfo);
+    printable.onSuccess(receiptInfo.number);
+    if (failure !== undefined) throw failure;
+    return shown ? { tag: "ResultContent", content: shown } : { tag: "ResultNone" };
   };
 }
+
+export const receiptTasks = (env: ReceiptEnv, printable: PrintableReceipt): FiscalTasks => ({
+  posnet: sale(env, printable, posnetReceiptDevice),
+  novitus: sale(env, printable, novitusReceiptDevice),
+  elzab: sale(env, printable, elzabReceiptDevice),
+  wkf: sale(env, printable, wkfReceiptDevice(printable.receiptType)),
+  dummy: sale(env, printable, dummyReceiptDevice),
+});

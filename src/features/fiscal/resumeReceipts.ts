@@ -1,45 +1,64 @@
 import { startInBackground } from "../../core/task.ts";
-import { inWindowTurn } from "../../device/windowLocks.ts";
+import { delay } from "../../core/timer.ts";
 import { translateText } from "../../i18n/texts.ts";
-import { OrderId } from "../../model/ids.ts";
+import type { OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
+import type { AllOwedWork, Note } from "../../stores/owedWork.ts";
 import { simpleMessage } from "../../ui/messageBox.ts";
 import type { Message } from "../../ui/messageBox.ts";
-import { knownReceipt, receiptTurn, storeReceiptInfoOnServer } from "./receiptOnServer.ts";
-import type { OwedReceipts, ReceiptServer } from "./receiptOnServer.ts";
+import { settleReceipt } from "./receiptOnServer.ts";
+import type { ReceiptRest, ReceiptServer } from "./receiptOnServer.ts";
 
-interface ResumeReceiptsEnv extends ReceiptServer {
-  readonly owedReceipts: OwedReceipts;
+export interface OwedReceiptsEnv extends ReceiptServer {
   readonly openMessageBox: (message: Message) => void;
+  readonly owedWork: Pick<AllOwedWork, "receipts">;
 }
 
-async function resume(env: ResumeReceiptsEnv, id: string, signal: AbortSignal): Promise<void> {
-  const { owedReceipts, openMessageBox } = env;
-  const owed = owedReceipts.find(id);
-  if (!owed) return; // another window has seen to it
-  const orderId = OrderId(Number(id));
+/** Settles a receipt, in so many tries. Each takes its turn, so that an outage holds up nobody. */
+export async function storeReceipt(
+  env: OwedReceiptsEnv,
+  id: string,
+  tries: number,
+  signal: AbortSignal,
+): Promise<ReceiptRest> {
+  const settle = (note: Note<OwedReceipt>, inTurn: AbortSignal) => settleReceipt(env, id, note, inTurn);
+  for (let left = tries; ; left--) {
+    const rest = await env.owedWork.receipts.inTurn(id, settle, signal);
+    if (rest !== "Unheard" || left === 1) return rest;
+    await delay(env.timer, 5000, signal);
+  }
+}
+
+/** Staff have seen the receipt. */
+export const confirmReceipt = ({ owedWork }: OwedReceiptsEnv, id: string, signal: AbortSignal): Promise<void> =>
+  owedWork.receipts.inTurn(
+    id,
+    async (note) => {
+      const owed = note.read();
+      if (owed) await note.write({ ...owed, stage: "Issued" });
+    },
+    signal,
+  );
+
+/** Goes on with a receipt whose dialog is gone, and tells staff what is left to them. */
+export async function resumeReceipt(env: OwedReceiptsEnv, id: string, signal: AbortSignal): Promise<void> {
+  const rest = await storeReceipt(env, id, Infinity, signal);
   const title = `${translateText("order.title")} ${id}`;
-  const store = (running: AbortSignal): Promise<void> =>
-    owedReceipts.settle(
-      id,
-      async (inTurn) => {
-        if (await storeReceiptInfoOnServer(env, { orderId, owed }, () => {}, inTurn)) return;
-        openMessageBox(simpleMessage({ title, message: translateText("receipt.error.printedTwice") }));
-      },
-      running,
-    );
-  if (owed.isIssued) return store(signal);
-  const known = await knownReceipt(env, { orderId, restaurantId: owed.restaurantId }, signal);
-  if (known.ok && known.value && !known.value.preparedOnly) return owedReceipts.forget(id); // tried again at another terminal
+  if (rest === "PrintedTwice") {
+    env.openMessageBox(simpleMessage({ title, message: translateText("receipt.error.printedTwice") }));
+  }
+  if (rest !== "InDoubt") return;
+  async function confirm(later: AbortSignal): Promise<void> {
+    await confirmReceipt(env, id, later);
+    await resumeReceipt(env, id, later);
+  }
   const texts = ["receipt.error.perhapsPrinted", "receipt.message.lookAtPrinter"] as const;
-  openMessageBox({
+  env.openMessageBox({
     ...simpleMessage({ title, message: texts.map(translateText).join(". ") }),
-    mAction: { label: translateText("receipt.action.confirmPrinted"), action: () => startInBackground(store) },
+    mAction: { label: translateText("receipt.action.confirmPrinted"), action: () => startInBackground(confirm) },
   });
 }
 
-/** Goes on where the program was closed between a receipt and the backend's record of it. */
-export function resumeReceipts(env: ResumeReceiptsEnv): void {
-  for (const { id } of env.owedReceipts.all()) {
-    startInBackground((signal) => inWindowTurn(receiptTurn(id), (inTurn) => resume(env, id, inTurn), signal));
-  }
+/** Goes on where the program was closed in the middle of a receipt. */
+export function resumeReceipts(env: OwedReceiptsEnv): void {
+  for (const { id } of env.owedWork.receipts.all()) startInBackground((signal) => resumeReceipt(env, id, signal));
 }

@@ -103,7 +103,7 @@ export const dummyReceiptDevice: ReceiptDevice<DummyLink> = {
     link.updateStatus(translateText("receipt.progress.printing"));
     const printed = dummyReceiptText(receipt);
     console.log(printed);
-    issued();
+    await issued();
     return { number: "1234", shown: () => elPlain("pre", () => text(printed)) };
   },
   openDrawer: openDummyCashDrawer,

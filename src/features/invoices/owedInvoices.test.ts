@@ -10,7 +10,7 @@ import type { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.
 import { testCompany, testInvoice } from "../../model/invoices/testInvoice.fixture.ts";
 import type { TitledDocument } from "../../model/printing/printCommand.ts";
 import { testSession } from "../testSession.fixture.ts";
-import { newOwedInvoices, printOwedInvoices } from "./owedInvoices.ts";
+import { resumeInvoices } from "./owedInvoices.ts";
 
 const day = "2025-03-10" as Day;
 const request: CreateInvoiceRequest = {
@@ -38,7 +38,7 @@ const request: CreateInvoiceRequest = {
   serviceType: "ProductNames",
 };
 /** The program was closed after it had sent the invoice, and starts anew twice. */
-async function restart(isNew: boolean, invoiceData: Invoice | undefined) {
+async function restart(isNew: boolean, invoiceData: Invoice | undefined, hasFailed = false) {
   const printed: string[] = [];
   const print = ({ title }: TitledDocument): void => void printed.push(title);
   const getInvoiceCompanyData = vi.fn<Backend["getInvoiceCompanyData"]>(async () => ({
@@ -50,12 +50,14 @@ async function restart(isNew: boolean, invoiceData: Invoice | undefined) {
     now: () => UTCTime("2025-03-10T12:00Z"),
     print: { mPrintInvoiceD: () => constDyn(print) },
   });
-  newOwedInvoices(session).note("7", { isNew, request, restaurantId: RestaurantId(3) });
+  const { invoices } = session.owedWork;
+  const sent = { hasFailed, isNew, request, restaurantId: RestaurantId(3) };
+  await invoices.inTurn("7", (note) => note.write(sent), new AbortController().signal);
   for (let i = 0; i < 2; i++) {
-    printOwedInvoices(session);
+    resumeInvoices(session);
     await new Promise((resolve) => setTimeout(resolve));
   }
-  return [printed, newOwedInvoices(session).all().length];
+  return [printed, invoices.all().length];
 }
 const printedOnce = [["Invoice for order No. 7"], 0];
 const notYet = [[], 1];
@@ -74,4 +76,8 @@ test.each<readonly [string, boolean, Invoice | undefined, typeof printedOnce]>([
   ["the invoice before the order was changed", false, testInvoice(45), notYet],
 ])("a closed program owes an invoice, and the backend has %s", async (_, isNew, invoice, outcome) => {
   expect(await restart(isNew, invoice)).toEqual(outcome);
+});
+
+test("an invoice that staff were told had failed is theirs to print: a colleague may have issued it since", async () => {
+  expect(await restart(true, testInvoice(40), true)).toEqual(notYet);
 });

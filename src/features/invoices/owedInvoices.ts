@@ -4,21 +4,14 @@ import type { Result } from "../../core/result.ts";
 import { startInBackground } from "../../core/task.ts";
 import { onceJustDyn } from "../../fennic/dynamic.ts";
 import { translateWith } from "../../i18n/texts.ts";
-import { OrderId } from "../../model/ids.ts";
+import type { OrderId } from "../../model/ids.ts";
 import type { Invoice, InvoiceDocument } from "../../model/invoices/invoice.ts";
 import type { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
 import type { SentInvoice } from "../../model/invoices/sentInvoice.ts";
-import { userItems } from "../../model/storedItems.ts";
-import { owedWork } from "../../stores/owedWork.ts";
-import type { OwedWork } from "../../stores/owedWork.ts";
+import type { Note } from "../../stores/owedWork.ts";
 import type { Session } from "../session.ts";
 
-// The printout of an invoice that was sent from here: once, also when the program is closed in between
-
-/** By the order's number. */
-export type OwedInvoices = OwedWork<SentInvoice>;
-export const newOwedInvoices = ({ userStorage, now }: Pick<Session, "now" | "userStorage">): OwedInvoices =>
-  owedWork(userItems.owedInvoices, userStorage, now);
+// An invoice that is sent from here is made once and printed once, also when answers get lost or the program is closed.
 
 /** All the texts that staff can change in an invoice. */
 function textsOf(invoice: Pick<CreateInvoiceRequest, "buyer" | "issueDate" | "note" | "saleDate" | "serviceType">) {
@@ -38,42 +31,44 @@ const isSent = (kept: Invoice, { isNew, request }: SentInvoice): boolean =>
     ? kept.buyer.nip === request.buyer.nip
     : textsOf(kept) === textsOf(request) && kept.items.total.gross === totalOf(request);
 
-/** The order's invoice as the backend keeps it; undefined if that isn't the one that was sent. */
-export async function sentInvoice(
-  { backend }: Pick<Session, "backend">,
-  sent: SentInvoice,
-  signal: AbortSignal,
-): Promise<Result<InvoiceDocument | undefined, string>> {
-  const answer = await backend.getInvoiceCompanyData({ orderId: sent.request.orderId }, signal);
-  if (!answer.ok) return answer;
-  const { invoiceData: kept } = answer.value;
-  return { ok: true, value: kept && isSent(kept, sent) ? kept.document : undefined };
-}
-
-interface OwedInvoicesEnv extends Pick<Session, "backend" | "print"> {
-  readonly owedInvoices: OwedInvoices;
-}
 export const invoiceTitle = (id: OrderId): string => translateWith("invoice.forOrder", { id: `${id}` });
 
-/** Prints an order's invoice if that is still owed; without its document the backend is asked for it. */
-export function printOwedInvoice(env: OwedInvoicesEnv, orderId: OrderId, known?: InvoiceDocument): void {
-  const { owedInvoices, print } = env;
-  const id = `${orderId}`;
-  const owed = owedInvoices.find(id);
-  if (!owed) return;
-  startInBackground(async (signal) => {
-    const found = known ? { ok: true, value: known } : await sentInvoice(env, owed, signal);
-    const invoice = found.ok && found.value;
-    if (!invoice) return; // it may still be on its way
-    onceJustDyn((printInvoice) => {
-      const document = { title: invoiceTitle(orderId), document: invoice.document };
-      startInBackground((running) => owedInvoices.settle(id, () => printInvoice(document), running));
-    }, print.mPrintInvoiceD(owed.restaurantId));
-  });
+type InvoicesEnv = Pick<Session, "backend" | "owedWork" | "print">;
+/**
+ * What has come of an invoice that was sent from here, by the answer to the call or else by the backend's own record. Once it is
+ * there, its printout is started, where invoices are printed, and nothing is owed any more.
+ */
+export async function settleInvoice(
+  { backend, print }: InvoicesEnv,
+  attempt: Note<SentInvoice>,
+  signal: AbortSignal,
+  answer?: InvoiceDocument,
+): Promise<Result<"None" | "Sent" | "Other", string>> {
+  const sent = attempt.read();
+  if (!sent) return { ok: true, value: "None" };
+  const { orderId } = sent.request;
+  let document = answer;
+  if (!document) {
+    const kept = await backend.getInvoiceCompanyData({ orderId }, signal);
+    if (!kept.ok) return kept;
+    const { invoiceData } = kept.value;
+    if (!invoiceData || !isSent(invoiceData, sent)) return { ok: true, value: invoiceData ? "Other" : "None" };
+    ({ document } = invoiceData);
+  }
+  await attempt.write(undefined);
+  print.mPrintInvoiceD(sent.restaurantId).read()?.({ title: invoiceTitle(orderId), ...document });
+  return { ok: true, value: "Sent" };
 }
 
-/** Goes on where an earlier run of the program was closed between an invoice and its printout. */
-export function printOwedInvoices(session: Pick<Session, "backend" | "now" | "print" | "userStorage">): void {
-  const owedInvoices = newOwedInvoices(session);
-  for (const { id } of owedInvoices.all()) printOwedInvoice({ ...session, owedInvoices }, OrderId(Number(id)));
+export const resumeInvoice = (env: InvoicesEnv, id: string): void =>
+  startInBackground((signal) =>
+    env.owedWork.invoices.inTurn(id, (attempt, inTurn) => settleInvoice(env, attempt, inTurn), signal),
+  );
+
+/** Goes on where the program was closed before an answer had come. */
+export function resumeInvoices(env: InvoicesEnv): void {
+  for (const { id, work } of env.owedWork.invoices.all()) {
+    if (work.hasFailed) continue;
+    onceJustDyn(() => resumeInvoice(env, id), env.print.mPrintInvoiceD(work.restaurantId));
+  }
 }

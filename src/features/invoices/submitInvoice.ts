@@ -1,26 +1,21 @@
 import type { Day } from "../../core/day.ts";
 import type { Result } from "../../core/result.ts";
-import { inWindowTurn } from "../../device/windowLocks.ts";
+import { equal } from "../../core/schema.ts";
 import { newCall } from "../../fennic/call.ts";
 import type { Call } from "../../fennic/call.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
-import type { ValidationErrors } from "../../model/checkout/checkoutResult.ts";
-import type {
-  CompanyData,
-  CreateInvoiceSuccess,
-  InvoiceDocument,
-  InvoiceServiceType,
-} from "../../model/invoices/invoice.ts";
-import type { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
+import type { CompanyData, InvoiceServiceType } from "../../model/invoices/invoice.ts";
+import { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
+import type { SentInvoice } from "../../model/invoices/sentInvoice.ts";
 import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
+import type { Note } from "../../stores/owedWork.ts";
 import type { Session } from "../session.ts";
 import { isFilled } from "./buyerDetails.ts";
 import type { InvoiceEditMode } from "./invoiceEditMode.ts";
 import { invoiceDiscountItemsFromOrder, invoiceItemsFromOrder, invoicePaymentFromOrder } from "./orderInvoice.ts";
-import { invoiceTitle, newOwedInvoices, printOwedInvoice, sentInvoice } from "./owedInvoices.ts";
-import type { OwedInvoices } from "./owedInvoices.ts";
+import { invoiceTitle, resumeInvoice, settleInvoice } from "./owedInvoices.ts";
 
 type OfSession =
   | "backend"
@@ -29,9 +24,9 @@ type OfSession =
   | "networkError"
   | "now"
   | "orderStore"
+  | "owedWork"
   | "print"
-  | "showMessage"
-  | "userStorage";
+  | "showMessage";
 export interface SubmitInvoiceEnv extends Pick<Session, OfSession>, OrderCompoundId {
   readonly mode: InvoiceEditMode;
   readonly exit: () => void;
@@ -52,19 +47,12 @@ interface Failure {
   readonly message: string;
   /** The backend has something against the invoice; else it is trouble with the connection. */
   readonly isRefusal?: boolean;
-  /** There may be an invoice all the same. */
-  readonly isUnclear?: boolean;
 }
-type Outcome = Result<Partial<CreateInvoiceSuccess>, Failure>;
-const failure = (message: string, more: Partial<Failure> = {}): Outcome => ({ ok: false, error: { message, ...more } });
-const issued = (document: InvoiceDocument): Outcome => ({ ok: true, value: { document } });
-const issueFailed = (message: string): string => translateWith("invoice.error.issueFailedWithMessage", { message });
-
-function outcomeOf(answer: Result<Result<CreateInvoiceSuccess, ValidationErrors>, string>): Outcome {
-  if (!answer.ok) return failure(issueFailed(answer.error));
-  if (answer.value.ok) return answer.value;
-  return failure(issueFailed(answer.value.error.map(({ message }) => message).join("; ")), { isRefusal: true });
-}
+type Outcome = Result<true, Failure>;
+const issued: Outcome = { ok: true, value: true };
+const failure = (message: string, isRefusal = false): Outcome => ({ ok: false, error: { message, isRefusal } });
+const issueFailed = (message: string, isRefusal?: boolean): Outcome =>
+  failure(translateWith("invoice.error.issueFailedWithMessage", { message }), isRefusal);
 
 export const liveOrder = ({ orderId, orderStore }: SubmitInvoiceEnv): Dynamic<OrderInfo | undefined> =>
   orderStore.order?.(orderId) ?? constDyn(undefined);
@@ -102,61 +90,51 @@ function invoiceRequest(
   );
 }
 
-const notFromHere = { ok: true, value: undefined } as const;
-interface SendingEnv extends SubmitInvoiceEnv {
-  readonly owedInvoices: OwedInvoices;
-  /** The last try here seemed to fail, and may have made an invoice. */
-  readonly isRetry: boolean;
-}
-async function sendInvoice(env: SendingEnv, entry: InvoiceEntry, signal: AbortSignal): Promise<Outcome> {
-  const { backend, isRetry, mode, orderId, orderStore, owedInvoices, print, restaurantId } = env;
-  const owedId = `${orderId}`;
+async function sendInvoice(
+  env: SubmitInvoiceEnv,
+  entry: InvoiceEntry,
+  attempt: Note<SentInvoice>,
+  signal: AbortSignal,
+): Promise<Outcome> {
+  const { backend, mode, orderStore, restaurantId } = env;
   const order = await currentOrder(env, signal);
-  if (!order.ok) return failure(issueFailed(order.error));
-  const isNew = order.value.invoiceInfo === undefined;
+  if (!order.ok) return issueFailed(order.error);
   const request = invoiceRequest(env, order.value, entry);
-  if (!isNew && mode === "CreateInvoice") {
-    const wasTried = isRetry || owedInvoices.find(owedId) !== undefined;
-    const own =
-      request && wasTried ? await sentInvoice(env, { isNew: true, request, restaurantId }, signal) : notFromHere;
-    if (!own.ok) return failure(issueFailed(own.error), { isUnclear: true });
-    return own.value ? issued(own.value) : failure(translateText("invoice.message.invoiceCannotBeReissued"));
-  }
+  const tried = attempt.read()?.request;
+  const before = await settleInvoice(env, attempt, signal); // the live data may not know yet what an earlier try has made
+  if (!before.ok) return issueFailed(before.error);
+  if (before.value === "Sent" && request && equal(CreateInvoiceRequest, tried!, request)) return issued;
+  const isNew = !order.value.invoiceInfo && before.value === "None";
+  if (!isNew && mode === "CreateInvoice") return failure(translateText("invoice.message.invoiceCannotBeReissued"));
   if (!request) return failure(translateText("invoice.error.issueFailed"));
 
-  const sent = { isNew, request, restaurantId };
-  if (print.mPrintInvoiceD(restaurantId).read()) owedInvoices.note(owedId, sent);
-  const outcome = outcomeOf(await backend[isNew ? "createInvoice" : "editInvoice"](request, signal));
-  await orderStore.syncNow(signal); // the next try must know of this invoice
-  if (outcome.ok) return outcome;
+  const sent = { hasFailed: false, isNew, request, restaurantId };
+  await attempt.write(sent);
+  const answer = await backend[isNew ? "createInvoice" : "editInvoice"](request, signal);
+  await orderStore.syncNow(signal); // the page leads back to the order
+  const reply = answer.ok ? answer.value : answer;
   // An answer gets lost, and a browser that repeats a call is told of the invoice that it has just made.
-  const own = await sentInvoice(env, sent, signal);
-  if (own.ok && own.value) return issued(own.value);
-  const isRefused = outcome.error.isRefusal === true && own.ok;
-  if (isRefused) owedInvoices.forget(owedId);
-  return { ok: false, error: { ...outcome.error, isUnclear: isNew && !isRefused } };
+  const after = await settleInvoice(env, attempt, signal, reply.ok ? reply.value.document : undefined);
+  if (reply.ok || (after.ok && after.value === "Sent")) return issued;
+  await attempt.write(answer.ok && after.ok ? undefined : { ...sent, hasFailed: true });
+  const { error } = reply;
+  if (typeof error === "string") return issueFailed(error);
+  return issueFailed(error.map(({ message }) => message).join("; "), true);
 }
 
 /** Issues or corrects the order's invoice, prints it where invoices are printed, and leaves the page. */
 export function submitInvoice(env: SubmitInvoiceEnv): Call<InvoiceEntry> {
-  const { exit, logAnalytics, networkError, orderId, showMessage } = env;
-  const owedInvoices = newOwedInvoices(env);
+  const { exit, logAnalytics, networkError, orderId, owedWork, showMessage } = env;
   const tell = ({ message, isRefusal }: Failure): void => (isRefusal ? showMessage : networkError)(message);
-  let isUnclear = false;
-  const call = newCall<InvoiceEntry, Partial<CreateInvoiceSuccess>, Failure>(
-    async (entry, signal) => {
-      const sending = { ...env, owedInvoices, isRetry: isUnclear };
-      const send = (inTurn: AbortSignal): Promise<Outcome> => sendInvoice(sending, entry, inTurn);
-      const outcome = await inWindowTurn(`invoice:${orderId}`, send, signal);
-      isUnclear = !outcome.ok && outcome.error.isUnclear === true;
-      return outcome;
-    },
+  const call = newCall<InvoiceEntry, true, Failure>(
+    (entry, signal) =>
+      owedWork.invoices.inTurn(`${orderId}`, (attempt, inTurn) => sendInvoice(env, entry, attempt, inTurn), signal),
     {
       effect: ({ buyer }) =>
-        isUnclear
-          ? liveOrder(env).map((order) => (order?.invoiceInfo && order.vatId === buyer.nip ? {} : undefined))
+        owedWork.invoices.find(`${orderId}`)?.isNew
+          ? liveOrder(env).map((order) => (order?.invoiceInfo && order.vatId === buyer.nip ? true : undefined))
           : constDyn(undefined),
-      follow: ({ document }) => printOwedInvoice({ ...env, owedInvoices }, orderId, document),
+      follow: () => resumeInvoice(env, `${orderId}`),
       done: exit,
       failed: tell,
       tell: (error) => tell({ ...error, message: `${invoiceTitle(orderId)}: ${error.message}` }),

@@ -8,6 +8,7 @@ import type { Dynamic } from "../../fennic/dynamic.ts";
 import type { Event } from "../../fennic/event.ts";
 import type { Ref } from "../../fennic/ref.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
+import type { AllOwedWork } from "../../stores/owedWork.ts";
 import type { Status } from "../../ui/status.ts";
 import type { Route } from "../routes/route.ts";
 import type { Router } from "../routes/router.ts";
@@ -25,6 +26,7 @@ export interface MainModeEnv {
   /** Shared by everybody who uses this device. */
   readonly globalStorage: Storage;
   readonly userStorage: Storage;
+  readonly owedWork: AllOwedWork;
   readonly messageReceived: Event<PushMessage>;
   readonly fcmToken: Dynamic<PushTokenState>;
   readonly embedMapApiKey: string;

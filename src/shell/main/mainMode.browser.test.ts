@@ -7,11 +7,13 @@ import { nowUTCTime } from "../../core/utcTime.ts";
 import { readAppConfig } from "../../device/appConfig.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
 import type { MobileDevice, PushMessage } from "../../device/mobileDevice.ts";
+import { memoryTexts } from "../../device/sharedTexts.ts";
 import { runWidgetInSlot } from "../../fennic/dom/mount.ts";
 import { newRootEvent } from "../../fennic/event.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { testRestaurant, testStaff } from "../../model/staff/testStaff.fixture.ts";
 import { userItems } from "../../model/storedItems.ts";
+import { newOwedWork } from "../../stores/owedWork.ts";
 import { texts } from "../../ui/testPage.fixture.ts";
 import type { MainModeEnv, PushTokenState } from "./main.ts";
 import { mainMode } from "./mainMode.ts";
@@ -114,6 +116,7 @@ function world() {
     device,
     globalStorage: memoryStorage(),
     userStorage: memoryStorage(),
+    owedWork: newOwedWork({ texts: memoryTexts(), stored: new Map(), now: nowUTCTime }),
     messageReceived: push.event,
     fcmToken: token.dynamic,
     embedMapApiKey: "",

@@ -10,7 +10,7 @@ import { overallLateness } from "../../features/delivery/lateness.ts";
 import { isOnTrip } from "../../features/delivery/trips.ts";
 import { printOwed } from "../../features/orders/details/owedPrinting.ts";
 import { watchDeliveryDraft } from "../../features/delivery/newDelivery/deliveryDraft.ts";
-import { printOwedInvoices } from "../../features/invoices/owedInvoices.ts";
+import { resumeInvoices } from "../../features/invoices/owedInvoices.ts";
 import { takeawayAttention } from "../../features/takeaway/integrationRecord.ts";
 import { followOwedPlacements } from "../../features/till/newOrder/placement.ts";
 import { fulfillmentMethodDialog } from "../../features/till/start/fulfillmentMethodDialog.ts";
@@ -217,7 +217,7 @@ export function mainMode(env: MainModeEnv): Event<void> {
   const main = gatherMain(env, services, backButtonClicked);
   followOwedPlacements(main);
   printOwed(main);
-  printOwedInvoices(main);
+  resumeInvoices(main);
   layoutRoot(() => {
     openDrawer(main);
     mainLayout(main);

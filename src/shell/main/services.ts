@@ -43,7 +43,6 @@ import { deliveryPart } from "../../stores/deliveryStore.ts";
 import { runIncomingOrderNotifications } from "../../stores/incomingOrderNotifications.ts";
 import { runKdsNotifications } from "../../stores/kitchenNotifications.ts";
 import { newStores } from "../../stores/newStores.ts";
-import { newOwedPrintouts } from "../../stores/owedPrintouts.ts";
 import type { Stores } from "../../stores/newStores.ts";
 import { messageBox } from "../../ui/messageBox.ts";
 import { snackbarHost } from "../../ui/snackbar.ts";
@@ -240,7 +239,7 @@ function jobsSelection({ deliveryStore }: Stores): Ref<ReadonlySet<DeliveryJobId
 
 /** Everything that works behind the screens of a session, in the order in which one needs the other. */
 export function startServices(env: MainModeEnv) {
-  const { staffInfo, backend, device, userStorage } = env;
+  const { staffInfo, backend, device, owedWork, userStorage } = env;
   const { restaurants } = staffInfo;
   setCrashReportTags(staffCrashTags(staffInfo));
   const eventLog = openMainEventLog(env);
@@ -270,6 +269,7 @@ export function startServices(env: MainModeEnv) {
     backend,
     staffInfo,
     userStorage,
+    owedWork,
     timer: hostTimer,
     trackEvent,
     fiscalizationSettings,
@@ -311,7 +311,6 @@ export function startServices(env: MainModeEnv) {
   subscribePushMessages(env);
 
   return {
-    owedPrintouts: newOwedPrintouts(userStorage, now),
     stores,
     fiscalizationSettings,
     fiscal,

@@ -2,7 +2,7 @@ import type { Result } from "../../../core/result.ts";
 import type { TcpAddress } from "../../../device/tcpSocket.ts";
 import { runDeviceTask } from "../deviceTask.ts";
 import type { DeviceLink } from "../deviceTask.ts";
-import { Refusal, UnclearOutcome } from "../outcome.ts";
+import { OnHold, Refusal, UnclearOutcome } from "../outcome.ts";
 import type { FiscalTaskError } from "../outcome.ts";
 import { ReplyReader, UnreadableReply } from "../replyReader.ts";
 import { dump, elzabErrorOfCode, elzabInvalidResponse, elzabPrintingFailed } from "./elzabErrors.ts";
@@ -48,7 +48,10 @@ async function elzabExchange(link: ElzabLink, command: string): Promise<string> 
 /** Sends a command that the printer answers with nothing, or with why it refuses. */
 export async function elzabCommand(link: ElzabLink, command: string): Promise<void> {
   const answer = await elzabExchange(link, command);
-  if (answer !== "") throw new Refusal(elzabErrorOfCode(command, answer, Number(/^\d+/.exec(answer)?.[0])));
+  if (answer === "") return;
+  const code = Number(/^\d+/.exec(answer)?.[0]);
+  const failure = elzabErrorOfCode(command, answer, code);
+  throw code === 711 || code === 713 ? new OnHold(failure) : new Refusal(failure);
 }
 
 /** Sends a command that the printer answers with data. */

@@ -12,7 +12,9 @@ import { elzabDailyReport, elzabDeviceInfo, elzabOpenCashDrawer, elzabReceiptDev
 
 const printer = new SimulatedPrinter(runElzabTask, startElzabPrinter);
 const print = (receipt: FiscalReceipt, issued = () => {}) =>
-  printer.run((link) => elzabReceiptDevice.print(link, receipt, { closing() {}, cancelled() {}, issued }));
+  printer.run((link) =>
+    elzabReceiptDevice.print(link, receipt, { closing: async () => {}, issued: async () => issued() }),
+  );
 
 test.each(soldReceipts)("prints: $title", async ({ receipt, due }) => {
   expect(await print(receipt(elzabReceiptDevice.discounts))).toEqual({ number: "1" });

@@ -81,9 +81,9 @@ async function elzabPrintReceipt(
   { closing, issued }: ReceiptProgress,
 ): Promise<string> {
   for (const command of receiptCommands(receipt)) await elzabCommand(link, command);
-  closing();
+  await closing();
   await elzabCommand(link, `LCL${group}RA${amount(receipt.total)}`);
-  issued();
+  await issued();
   return elzabLastNumber(link);
 }
 

@@ -22,7 +22,7 @@ const printer = new SimulatedPrinter(runNovitusTask, (world) => startNovitusPrin
 const print = (receipt: FiscalReceipt, issued = () => {}) =>
   printer.run(async (link) => {
     await novitusReceiptDevice.refuseAhead?.(link, receipt);
-    return novitusReceiptDevice.print(link, receipt, { closing() {}, cancelled() {}, issued });
+    return novitusReceiptDevice.print(link, receipt, { closing: async () => {}, issued: async () => issued() });
   });
 
 test.each(soldReceipts)("prints: $title", async ({ receipt, due }) => {

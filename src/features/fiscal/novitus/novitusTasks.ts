@@ -107,9 +107,9 @@ export const novitusReceiptDevice: ReceiptDevice<DeviceLink> = {
     if (await novitusInTransaction(link)) await novitusCancelReceipt(link);
   },
   async print(link, receipt, { closing, issued }) {
-    closing(); // all of it goes at once
+    await closing(); // all of it goes at once
     const printed = { number: await novitusPrintReceipt(link, receipt) };
-    issued(printed);
+    await issued(printed);
     return printed;
   },
   openDrawer: novitusOpenCashDrawer,

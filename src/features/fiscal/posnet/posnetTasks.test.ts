@@ -23,7 +23,10 @@ const printer = new SimulatedPrinter(runPosnetTask, startPosnetPrinter);
 const sell = (receipt: FiscalReceipt, issued = () => {}) =>
   printer.run(async (link: DeviceLink) => {
     await posnetReceiptDevice.refuseAhead!(link, receipt);
-    const printed = await posnetReceiptDevice.print(link, receipt, { closing() {}, cancelled() {}, issued });
+    const printed = await posnetReceiptDevice.print(link, receipt, {
+      closing: async () => {},
+      issued: async () => issued(),
+    });
     await posnetReceiptDevice.openDrawer!(link);
     return printed;
   });

@@ -27,25 +27,26 @@ function closingCommands({ total, footerExtra }: FiscalReceipt): readonly Posnet
 async function posnetReceiptTask(
   link: DeviceLink,
   receipt: FiscalReceipt,
-  { closing, cancelled, issued }: ReceiptProgress,
+  { closing, issued }: ReceiptProgress,
 ): Promise<string | undefined> {
   link.updateStatus(translateText("receipt.progress.sendingReceipt"));
   let isClosing = false;
   try {
     for (const command of openingCommands(receipt)) await posnetSend(link, command);
-    closing();
+    await closing();
     isClosing = true;
     for (const command of closingCommands(receipt)) await posnetSend(link, command);
   } catch (error) {
     const mayBeClosed = isClosing && error instanceof UnclearOutcome;
     if (error instanceof Refusal && !mayBeClosed) {
-      await posnetSend(link, commands.trcancel);
-      cancelled();
+      await posnetSend(link, commands.trcancel).catch(() => {
+        throw new UnclearOutcome(error.dialog); // it may still be open
+      });
       link.updateStatus(translateText("receipt.error.errorOccuredTransactionCanceled"));
     }
     throw error;
   }
-  issued();
+  await issued();
   const serial = await posnetLastNumber(link);
   link.updateStatus(
     serial === undefined

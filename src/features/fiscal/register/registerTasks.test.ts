@@ -82,7 +82,7 @@ beforeEach(() => issued.mockClear());
 const print =
   (type: ReceiptType = { tag: "Paper" }, receipt = soup) =>
   (link: RegisterLink) =>
-    wkfReceiptDevice(type).print(link, receipt, { closing() {}, cancelled() {}, issued });
+    wkfReceiptDevice(type).print(link, receipt, { closing: async () => {}, issued: async () => issued() });
 
 test.each(soldReceipts)("the register takes a receipt with $title", async ({ receipt, due }) => {
   const type = { tag: "Sms", phoneNumber: "600100200" } as const;

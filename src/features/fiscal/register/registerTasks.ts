@@ -155,12 +155,12 @@ export function wkfReceiptDevice(receiptType: ReceiptType): ReceiptDevice<Regist
     async print(link, receipt, { closing, issued }) {
       const form = receiptType.tag === "Paper" ? requirePrinter(link).form : undefined;
       link.updateStatus(translateText("receipt.progress.sendingToWkf"));
-      closing();
+      await closing();
       const answer = answered(await wkfPrintReceipt(link, wkfReceiptRequest(receiptType, form, receipt)));
       if (answer.status === "CANCELLED") throw new Refusal(failure(translateText("print.errors.receiptCancelled")));
       const { transactionNumber, receiptUrl } = answer;
       const printed = { number: transactionNumber, url: receiptUrl };
-      issued(printed);
+      await issued(printed);
       if (form === undefined) return printed;
       const pieces = answer[form];
       if (pieces === undefined) {

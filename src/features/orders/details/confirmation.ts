@@ -9,6 +9,7 @@ import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isAwaitingConfirmation, isConfirmed, isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import { recordOrderStages } from "../../../stores/orderStages.ts";
+import type { Note } from "../../../stores/owedWork.ts";
 import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import type { FooterAction } from "../../../ui/actionMenu.ts";
 import { iconCheck } from "../../../ui/icons.ts";
@@ -29,12 +30,16 @@ async function confirmIncomingOrder(
   choice: ConfirmationChoice,
   signal: AbortSignal,
 ): Promise<Result<OrderInfo, ConfirmationError>> {
-  const { backend, order, orderStore, owedPrintouts, reload, staffInfo, trackEvent } = page;
+  const { backend, order, orderStore, owedWork, reload, staffInfo, trackEvent } = page;
   const { id: orderId, restaurantId } = order.read();
   const owedId = `${orderId}`;
   const sent = confirmationOf(choice, { confirmedAt: momentOf(page), staffInfo });
-  const allSent: readonly Confirmation[] = [...(owedPrintouts.tickets.find(owedId) ?? []), sent];
-  owedPrintouts.tickets.note(owedId, allSent);
+  const noteSent = async (note: Note<readonly Confirmation[]>): Promise<readonly Confirmation[]> => {
+    const all = [...(note.read() ?? []), sent];
+    await note.write(all);
+    return all;
+  };
+  const allSent = await owedWork.tickets.inTurn(owedId, noteSent, signal);
 
   const request = { restaurantId, orderId, confirmationStatus: sent.status, message: sent.message };
   const error = confirmationFailure(await backend.confirmOrder(request, signal));
@@ -48,7 +53,7 @@ async function confirmIncomingOrder(
     order.modify((before) => (isConfirmed(before) ? before : setOrderConfirmation(confirmation, before)));
   }
   if (isDone) orderStore.addOrder(order.read());
-  else if (error.tag !== "ConfirmRequestFailed") owedPrintouts.tickets.forget(owedId);
+  else if (error.tag !== "ConfirmRequestFailed") await owedWork.tickets.settle(owedId, () => {}, signal);
   reload();
   trackEvent("vek:order_confirmation", [
     ["orderId", orderId],

@@ -28,7 +28,7 @@ type OfSession =
   | "now"
   | "openMessageBox"
   | "orderStore"
-  | "owedPrintouts"
+  | "owedWork"
   | "print"
   | "showMessage"
   | "staffInfo"

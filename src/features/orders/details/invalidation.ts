@@ -49,13 +49,13 @@ interface Cancellation {
 }
 /** Has the backend cancel the order; gives it as it is then. */
 async function invalidateOrder(
-  { backend, order, orderStore, owedPrintouts, reload }: OrderPage,
+  { backend, order, orderStore, owedWork, reload }: OrderPage,
   { reason, waiterPin }: Cancellation,
   signal: AbortSignal,
 ): Promise<Result<OrderInfo, InvalidationOutcome>> {
   const old = order.read();
   const { id: orderId, restaurantId } = old;
-  owedPrintouts.cancellations.note(`${orderId}`, { old, reason });
+  await owedWork.cancellations.inTurn(`${orderId}`, (note) => note.write({ old, reason }), signal);
   const answer = await backend.invalidateOrder({ restaurantId, orderId, reason, waiterPin }, signal);
   reload(); // also after a failure: the answer may have been lost
   const error = invalidationOutcome(answer);

@@ -167,9 +167,9 @@ test("a rejection gives its reason in the customer's language", async () => {
   await vi.waitFor(() => expect(texts("#order-reject-dialog li")).toHaveLength(5));
   press("[testid=rejectConfirm]");
   const answer = { confirmationStatus: { tag: "Rejected" }, message: "Zbyt dużo zamówień" };
-  expect(confirmOrder.mock.calls[0]![0]).toMatchObject(answer);
   expect(find("[testid=rejectConfirm]").hasAttribute("disabled")).toBe(true);
   await vi.waitFor(() => expect(viewOrder).toHaveBeenCalledTimes(1));
+  expect(confirmOrder.mock.calls[0]![0]).toMatchObject(answer);
   expect(content()).toEqual([]);
   expect(printOrder).not.toHaveBeenCalled();
 });

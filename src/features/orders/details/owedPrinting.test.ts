@@ -1,5 +1,4 @@
 import { expect, test, vi } from "vitest";
-import { memoryStorage } from "../../../core/storage.ts";
 import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
@@ -9,7 +8,6 @@ import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { testStaff } from "../../../model/staff/testStaff.fixture.ts";
-import { newOwedPrintouts } from "../../../stores/owedPrintouts.ts";
 import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { acceptedConfirmation, isOwnDecision } from "./decision.ts";
@@ -21,32 +19,31 @@ const staffInfo = testStaff({ terminalId: TerminalId(31) });
 const sent = acceptedConfirmation({ confirmedAt: noon, staffInfo }, inMinutes(30));
 
 /** The program starts again; the calls before had no answer. */
-function restart(live: Dynamic<OrderInfo | undefined>) {
-  const owedPrintouts = newOwedPrintouts(memoryStorage(), () => noon);
+async function restart(live: Dynamic<OrderInfo | undefined>) {
   const waiting = testOrder(7, {});
-  owedPrintouts.tickets.note("7", [sent]);
-  owedPrintouts.cancellations.note("7", { old: waiting, reason: "Closed" });
   const printed: string[] = [];
-  printOwed(
-    testSession({
-      menuStore: { menusFull: constDyn(new Map([[waiting.restaurantId, emptyMenu]])) },
-      now: () => noon,
-      orderStore: { order: () => live },
-      owedPrintouts,
-      print: {
-        autoPrint: constDyn(true),
-        printOrder: async (_, { id }) => void printed.push(`ticket ${id}`),
-        printOrderChange: async ({ old }) => void printed.push(`change ${old.id}`),
-      },
-      staffInfo: { terminalId: TerminalId(31) },
-    }),
-  );
-  return { printed, owedPrintouts };
+  const session = testSession({
+    menuStore: { menusFull: constDyn(new Map([[waiting.restaurantId, emptyMenu]])) },
+    now: () => noon,
+    orderStore: { order: () => live },
+    print: {
+      autoPrint: constDyn(true),
+      printOrder: async (_, { id }) => void printed.push(`ticket ${id}`),
+      printOrderChange: async ({ old }) => void printed.push(`change ${old.id}`),
+    },
+    staffInfo: { terminalId: TerminalId(31) },
+  });
+  const { cancellations, tickets } = session.owedWork;
+  const { signal } = new AbortController();
+  await tickets.inTurn("7", (note) => note.write([sent]), signal);
+  await cancellations.inTurn("7", (note) => note.write({ old: waiting, reason: "Closed" }), signal);
+  printOwed(session);
+  return { printed, cancellations, tickets };
 }
 
 test("a ticket and a cancellation that a closed program owes are printed once the live data show them", async () => {
   const live = newRef<OrderInfo | undefined>(undefined);
-  const { printed, owedPrintouts } = restart(live.dynamic);
+  const { printed, cancellations, tickets } = await restart(live.dynamic);
   live.write(testOrder(7, {}));
   expect(printed).toEqual([]);
   const accepted = testOrder(7, { confirmation: sent });
@@ -59,28 +56,31 @@ test("a ticket and a cancellation that a closed program owes are printed once th
     invalidation: { invalidatedAt: noon, message: "Closed", originator, refunded: undefined },
   });
   await vi.waitFor(() => expect(printed).toEqual(["ticket 7", "change 7"]));
-  await vi.waitFor(() => expect([owedPrintouts.tickets.all(), owedPrintouts.cancellations.all()]).toEqual([[], []]));
+  await vi.waitFor(() => expect([tickets.all(), cancellations.all()]).toEqual([[], []]));
 });
 
 test("a cancellation that a colleague has made at the same moment, for the same reason, is theirs to print", async () => {
   const originator = { tag: "RestaurantStaff", contents: StaffId(6) } as const;
   const invalidation = { invalidatedAt: noon, message: "Closed", originator, refunded: undefined };
-  const { printed, owedPrintouts } = restart(constDyn(testOrder(7, { invalidation })));
-  expect([printed, owedPrintouts.cancellations.all()]).toEqual([[], []]);
+  const { printed, cancellations } = await restart(constDyn(testOrder(7, { invalidation })));
+  await vi.waitFor(() => expect(cancellations.all()).toEqual([]));
+  expect(printed).toEqual([]);
 });
 
 test.each<[string, Partial<OrderInfo>]>([
   ["finished", { lifecycle: "Archived" }],
   ["cancelled", { invalidation: decided.invalidation }],
-])("an order that has been %s meanwhile gets no ticket any more", (_, changes) => {
-  const { printed, owedPrintouts } = restart(constDyn(testOrder(7, { confirmation: sent, ...changes })));
-  expect([printed, owedPrintouts.tickets.all()]).toEqual([[], []]);
+])("an order that has been %s meanwhile gets no ticket any more", async (_, changes) => {
+  const { printed, tickets } = await restart(constDyn(testOrder(7, { confirmation: sent, ...changes })));
+  await vi.waitFor(() => expect(tickets.all()).toEqual([]));
+  expect(printed).toEqual([]);
 });
 
-test("nothing is printed for what somebody else has decided", () => {
+test("nothing is printed for what somebody else has decided", async () => {
   const confirmation: Confirmation = { ...sent, source: { tag: "PR", staffId: StaffId(6), staffName: "Jan" } };
-  const { printed, owedPrintouts } = restart(constDyn(testOrder(7, { confirmation })));
-  expect([printed, owedPrintouts.tickets.all()]).toEqual([[], []]);
+  const { printed, tickets } = await restart(constDyn(testOrder(7, { confirmation })));
+  await vi.waitFor(() => expect(tickets.all()).toEqual([]));
+  expect(printed).toEqual([]);
 });
 
 const own = (changes: Partial<Extract<Confirmation["source"], { tag: "VEK" }>>): Confirmation["source"] => ({

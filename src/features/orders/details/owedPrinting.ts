@@ -2,6 +2,7 @@ import { startInBackground } from "../../../core/task.ts";
 import { constDyn, onceJustDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { OrderId } from "../../../model/ids.ts";
+import type { OwedCancellation } from "../../../model/owedKinds.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isArchived, isAwaitingConfirmation, isInvalidated } from "../../../model/orders/orderQuestions.ts";
@@ -12,17 +13,17 @@ import { orderChangePrintout, orderTicket } from "./orderPrinting.ts";
 
 // What an answer or a cancellation brings on paper: once, also when the program is closed in between
 
-type OfSession = "menuStore" | "now" | "orderStore" | "owedPrintouts" | "print" | "staffInfo";
+type OfSession = "menuStore" | "now" | "orderStore" | "owedWork" | "print" | "staffInfo";
 type OwedPrintingEnv = Pick<Session, OfSession>;
 
 const liveOrder = ({ orderStore }: OwedPrintingEnv, id: OrderId): Dynamic<OrderInfo | undefined> =>
   orderStore.order?.(id) ?? constDyn(undefined);
 
-function isDecidedHere({ owedPrintouts, staffInfo }: OwedPrintingEnv, order: OrderInfo): boolean {
+function isDecidedHere({ owedWork, staffInfo }: OwedPrintingEnv, order: OrderInfo): boolean {
   const { id, confirmation } = order;
   if (!confirmation) return false;
   const isSame = (sent: Confirmation): boolean => isOwnDecision(staffInfo, order, sent, confirmation);
-  return owedPrintouts.tickets.find(`${id}`)?.some(isSame) ?? false;
+  return owedWork.tickets.find(`${id}`)?.some(isSame) ?? false;
 }
 /** The order once the live data show it with the answer that was sent from here. */
 export const decidedHere = (env: OwedPrintingEnv, id: OrderId): Dynamic<OrderInfo | undefined> =>
@@ -30,17 +31,18 @@ export const decidedHere = (env: OwedPrintingEnv, id: OrderId): Dynamic<OrderInf
 
 /** The ticket of an order that was answered here, unless none is due, or no more. It isn't waited for. */
 export function printOwedTicket(env: OwedPrintingEnv, order: OrderInfo): void {
-  const { now, owedPrintouts, print, staffInfo } = env;
+  const { now, owedWork, print, staffInfo } = env;
   const id = `${order.id}`;
   const isOver = isInvalidated(order) || isArchived(order);
-  if (isOver || !print.autoPrint.read() || !shouldPrintOrderNow(now(), staffInfo, order)) {
-    return owedPrintouts.tickets.forget(id);
-  }
-  startInBackground((signal) => owedPrintouts.tickets.settle(id, orderTicket(env, order), signal));
+  const isDue = !isOver && print.autoPrint.read() && shouldPrintOrderNow(now(), staffInfo, order);
+  const ticket = orderTicket(env, order);
+  startInBackground((signal) =>
+    owedWork.tickets.settle(id, (_, running) => (isDue ? ticket(running) : undefined), signal),
+  );
 }
 
-function isCancelledHere({ owedPrintouts, staffInfo }: OwedPrintingEnv, { id, invalidation }: OrderInfo): boolean {
-  const owed = owedPrintouts.cancellations.find(`${id}`);
+function isCancelledHere({ owedWork, staffInfo }: OwedPrintingEnv, { id, invalidation }: OrderInfo): boolean {
+  const owed = owedWork.cancellations.find(`${id}`);
   const by = invalidation?.originator;
   if (!owed || by?.tag !== "RestaurantStaff" || invalidation?.message !== owed.reason) return false;
   // Two may cancel at once, for the same reason. On a shared account the person is whoever has entered a PIN.
@@ -51,17 +53,16 @@ export const cancelledHere = (env: OwedPrintingEnv, id: OrderId): Dynamic<OrderI
   liveOrder(env, id).map((order) => (order && isCancelledHere(env, order) ? order : undefined));
 
 export function printOwedCancellation(env: OwedPrintingEnv, order: OrderInfo): void {
-  const { cancellations } = env.owedPrintouts;
-  const id = `${order.id}`;
-  const owed = cancellations.find(id);
-  if (!owed) return;
-  const printout = orderChangePrintout(env, { old: owed.old, new: order });
-  startInBackground((signal) => cancellations.settle(id, printout, signal));
+  const printout = ({ old }: OwedCancellation, signal: AbortSignal): unknown =>
+    orderChangePrintout(env, { old, new: order })(signal);
+  startInBackground((signal) => env.owedWork.cancellations.settle(`${order.id}`, printout, signal));
 }
 
 /** Goes on where an earlier run of the program was closed between a call and its paper. */
 export function printOwed(env: OwedPrintingEnv): void {
-  const { cancellations, tickets } = env.owedPrintouts;
+  const { cancellations, tickets } = env.owedWork;
+  const strikeOut = (work: typeof cancellations | typeof tickets, id: string): void =>
+    startInBackground((signal) => work.settle(id, () => {}, signal));
   const whenOver = (id: string, isOver: (order: OrderInfo) => boolean, go: (order: OrderInfo) => void): void => {
     const order = liveOrder(env, OrderId(Number(id)));
     onceJustDyn(
@@ -73,12 +74,12 @@ export function printOwed(env: OwedPrintingEnv): void {
     whenOver(
       id,
       (order) => !isAwaitingConfirmation(order),
-      (order) => (isDecidedHere(env, order) ? printOwedTicket(env, order) : tickets.forget(id)),
+      (order) => (isDecidedHere(env, order) ? printOwedTicket(env, order) : strikeOut(tickets, id)),
     );
   }
   for (const { id } of cancellations.all()) {
     whenOver(id, isInvalidated, (order) =>
-      isCancelledHere(env, order) ? printOwedCancellation(env, order) : cancellations.forget(id),
+      isCancelledHere(env, order) ? printOwedCancellation(env, order) : strikeOut(cancellations, id),
     );
   }
 }

@@ -3,11 +3,13 @@ import type { Call } from "../../../fennic/call.ts";
 import { combine } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { translateText } from "../../../i18n/texts.ts";
+import type { FiscalReceipt, ReceiptDiscountMode } from "../../../model/fiscal/fiscalReceipt.ts";
 import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import type { PageAction } from "../../../ui/actionMenu.ts";
 import { iconReceiptLong } from "../../../ui/icons.ts";
 import { receiptOfOrder } from "../../fiscal/orderReceipt.ts";
 import { orderReceiptFlow } from "../../fiscal/orderReceiptFlow.ts";
+import { genericFailure, Refusal } from "../../fiscal/outcome.ts";
 import type { PrintableReceipt } from "../../fiscal/receiptAction.ts";
 import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
@@ -29,14 +31,21 @@ export interface OrderReceipt {
   readonly comesWithFinish: Dynamic<boolean>;
 }
 
-/** Asks about the order as it is; prints it as it is when staff answer, since it may change in between. */
+/** Asks about the order as it is; each run prints it as it is by then, since it may change in between. */
 function receiptQuestion(page: OrderPage): (andThen: () => void) => void {
-  const { deliveryVatRate, fiscal, order, reload, showMessage } = page;
+  const { deliveryVatRate, fiscal, isOpen, order, orderStore, reload, showMessage } = page;
+  const live = orderStore.order?.(order.read().id);
+  function mkReceipt(mode: ReceiptDiscountMode): FiscalReceipt {
+    const now = (isOpen() ? undefined : live?.read()) ?? order.read();
+    const receipt = receiptOfOrder(deliveryVatRate, now);
+    if (receipt.ok && !isInvalidated(now)) return receipt.value(mode);
+    const cancelled = translateText("views.incomingOrderDetails.alreadyCancelled");
+    throw new Refusal(genericFailure(receipt.ok ? cancelled : receipt.error.join(",")));
+  }
   const printNow = (print: (receipt: PrintableReceipt) => void, asked: PrintableReceipt): void => {
     const now = order.read();
     if (isInvalidated(now)) return showMessage(translateText("views.incomingOrderDetails.alreadyCancelled"));
-    const receipt = receiptOfOrder(deliveryVatRate, now);
-    if (receipt.ok) print({ ...asked, mkReceipt: receipt.value });
+    if (receiptOfOrder(deliveryVatRate, now).ok) print({ ...asked, mkReceipt });
     else ask(() => {}); // says why there can be none
   };
   const printReceipt = fiscal.printReceipt.map(

@@ -2,8 +2,10 @@ import { array, equal } from "../../../core/schema.ts";
 import { readStorageItemMaybe } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { startTask } from "../../../core/task.ts";
+import type { Task } from "../../../core/task.ts";
 import { addMilliseconds } from "../../../core/utcTime.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
+import { inWindowTurn } from "../../../device/windowLocks.ts";
 import { combine, constDyn, forEachDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { storeOrRemove } from "../../../fennic/persistent.ts";
@@ -11,7 +13,7 @@ import type { OrderId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
-import { owedWork } from "../../../stores/owedWork.ts";
+import type { AllOwedWork, Owed } from "../../../stores/owedWork.ts";
 import { orderPrintRequest } from "../orderPrintRequest.ts";
 import type { PrintRequestSources } from "../orderPrintRequest.ts";
 import type { OrderPrintRequest } from "../printService.ts";
@@ -42,6 +44,7 @@ interface ExternallyConfirmedEnv extends PrintRequestSources {
   /** Of the terminal's windows one prints. */
   readonly isOurDuty: Dynamic<boolean>;
   readonly userStorage: Storage;
+  readonly owedWork: Pick<AllOwedWork, "orderChanges">;
   readonly now: () => UTCTime;
   /** Tells staff of a failure. */
   readonly onFailure: (error: unknown) => void;
@@ -82,8 +85,8 @@ function lastOrders({ userStorage, now }: ExternallyConfirmedEnv) {
  * were there before the program are printed already.
  */
 export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmedEnv): void {
-  const { makeEnv, printerStore, orderStore, isOurDuty, userStorage, onFailure } = env;
-  const owed = owedWork(userItems.owedOrderChanges, userStorage, env.now);
+  const { makeEnv, printerStore, orderStore, isOurDuty, onFailure } = env;
+  const owed = env.owedWork.orderChanges;
   const last = lastOrders(env);
 
   async function print(change: OrderChange, signal: AbortSignal): Promise<void> {
@@ -94,8 +97,20 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
     await printOrderOnManagedPrinters(printEnv, constDyn(own), change, signal);
   }
   /** Each by itself: a printer that is silent holds up only its own tickets. */
-  const printOwed = ({ id, work }: { readonly id: string; readonly work: OrderChange }): void =>
-    startTask((signal) => owed.settle(id, (running) => print(work, running).catch(onFailure), signal));
+  const printOwed = ({ id }: Pick<Owed<OrderChange>, "id">): void =>
+    startTask((signal) => owed.settle(id, (change, running) => print(change, running).catch(onFailure), signal));
+  /** One list after the other: what has been seen and isn't noted would never come out. */
+  const note =
+    (work: readonly Pick<Owed<OrderChange>, "id" | "work">[], list: Orders): Task<void> =>
+    (signal) =>
+      inWindowTurn(
+        "orders confirmed outside",
+        async (running) => {
+          for (const one of work) await owed.inTurn(one.id, (change) => change.write(one.work), running);
+          last.keep(list);
+        },
+        signal,
+      );
 
   const sameOrders = (a: Orders, b: Orders): boolean => equal(array(OrderInfo), a, b);
   const orders = uniqDynBy(
@@ -109,10 +124,12 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
       if (!isOurs) return last.look(list);
       const changes = before ? orderChanges(before, list) : orderChanges([], last.missing(list));
       const work = changes.map((change) => ({ id: `${change.order.id} ${change.order.updatedAt}`, work: change }));
-      for (const one of work) owed.note(one.id, one.work);
-      last.keep(list);
-      for (const one of before ? work : owed.all()) printOwed(one);
+      const earlier = before ? [] : owed.all();
       before = list;
+      startTask(async (signal) => {
+        await note(work, list)(signal);
+        for (const one of [...earlier, ...work]) printOwed(one);
+      });
     },
     combine(orders, orderStore.initialized, isOurDuty, (list, isComplete, isOurs) => ({ list, isComplete, isOurs })),
   );

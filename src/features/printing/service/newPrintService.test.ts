@@ -12,7 +12,8 @@ import type { Backend } from "../../../backend/backend.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { memoryStorage } from "../../../core/storage.ts";
 import { hostTimer } from "../../../core/timer.ts";
-import { addMilliseconds } from "../../../core/utcTime.ts";
+import { addMilliseconds, nowUTCTime } from "../../../core/utcTime.ts";
+import { memoryTexts } from "../../../device/sharedTexts.ts";
 import { hostGlobals } from "../../../device/hostGlobals.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
 import type { BluetoothSerial, MobileDevice } from "../../../device/mobileDevice.ts";
@@ -23,6 +24,7 @@ import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { defaultStyle, textLines } from "../../../model/printing/printCommand.ts";
+import { openOwedWork } from "../../../stores/owedWork.ts";
 import { loadFiscalizationSettings } from "../../fiscal/fiscalSettings.ts";
 import { inBluetoothTurn } from "../escPosPrinter.ts";
 import { newPrintService } from "./newPrintService.ts";
@@ -53,12 +55,13 @@ function hurry(): void {
   vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms < 1000 ? ms : ms / 10, task));
 }
 
+const newDeviceStorage = () => ({ texts: memoryTexts(), userStorage: memoryStorage() });
 /** The printing of a terminal, and what its staff have seen of it. */
 async function terminal(
   code: string,
   changes: Partial<Backend> = {},
   host: Partial<MobileDevice> = {},
-  userStorage = memoryStorage(),
+  { texts, userStorage } = newDeviceStorage(),
 ) {
   const backend = { ...(await logIn(simulator.url, code)), ...changes };
   const staffInfo = await backend.getStaffInfo({ deviceInfo: undefined }, signal);
@@ -68,10 +71,12 @@ async function terminal(
   const initialized = newRootDynamic(false);
   const menus = newRootDynamic<ReadonlyMap<RestaurantId, MenuDocument>>(new Map());
   const fiscalizationSettings = runCleanupScope(() => loadFiscalizationSettings(userStorage))[0];
+  const owedWork = await openOwedWork(texts, nowUTCTime);
   const [print, end] = runCleanupScope(() =>
     newPrintService({
       backend,
       userStorage,
+      owedWork,
       staffInfo: staffInfo.value,
       device: {
         ...idleDevice,
@@ -268,8 +273,8 @@ test("an order that an integration confirms is printed once, unless it was there
 });
 
 test("what an integration confirms while the program is closed is printed at its next start, if it isn't cooked yet", async () => {
-  const userStorage = memoryStorage();
-  const before = await terminal("1001", {}, {}, userStorage);
+  const storage = newDeviceStorage();
+  const before = await terminal("1001", {}, {}, storage);
   before.initialized.set(true);
   const [old, fresh] = [confirmed(newOrder()), confirmed(newOrder())];
   before.orders.set([old]);
@@ -278,7 +283,7 @@ test("what an integration confirms while the program is closed is printed at its
   const [later, cooked] = [confirmedEarlier(2), confirmedEarlier(undefined)];
   const printed = [old.id, fresh.id, later.id].sort((a, b) => a - b);
   for (const _ of ["the next run", "one more"]) {
-    const next = await terminal("1001", before.backend, {}, userStorage);
+    const next = await terminal("1001", before.backend, {}, storage);
     next.orders.set([cooked, later, fresh, old]);
     next.initialized.set(true);
     await expect.poll(() => tickets("kitchen")).toEqual(printed);

@@ -20,6 +20,7 @@ import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import type { MenuStore } from "../../../stores/menuStore.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
+import type { AllOwedWork } from "../../../stores/owedWork.ts";
 import type { ServingLocationsStore } from "../../../stores/servingLocationsStore.ts";
 import type { FiscalizationSettings } from "../../fiscal/fiscalSettings.ts";
 import {
@@ -50,6 +51,7 @@ interface PrintServiceEnv {
   readonly backend: Backend;
   readonly staffInfo: StaffInfo;
   readonly userStorage: Storage;
+  readonly owedWork: Pick<AllOwedWork, "orderChanges">;
   readonly orderStore: Pick<OrderStore, "currentOrders" | "initialized">;
   readonly menuStore: Pick<MenuStore, "menusFull" | "syncNow">;
   readonly servingLocationsStore: Pick<ServingLocationsStore, "servingLocations">;
@@ -215,6 +217,7 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
       staffInfo,
       isOurDuty,
       userStorage: options.userStorage,
+      owedWork: options.owedWork,
       now: backendClock.now,
       onFailure,
       makeEnv: orderEnv,

@@ -89,13 +89,13 @@ interface OpenEditedOrder {
 
 /** Where the draft of an order lives while staff change it: what they do outlives a restart, and goes when they leave. */
 export function openEditedOrder(
-  { now, owedPrintouts, userStorage }: Pick<Session, "now" | "owedPrintouts" | "userStorage">,
+  { now, owedWork, userStorage }: Pick<Session, "now" | "owedWork" | "userStorage">,
   orderId: OrderId,
   loaded: OrderDraft | undefined,
 ): OpenEditedOrder {
   const stored = readStorageItemMaybe(item, userStorage);
   const isUnfinished = stored?.orderId === orderId && Math.abs(now() - stored.since) < longest;
-  const mayHaveArrived = owedPrintouts.placements.all().some(({ work }) => work.old?.id === orderId);
+  const mayHaveArrived = owedWork.placements.all().some(({ work }) => work.old?.id === orderId);
   const parent = draftParentOf(isUnfinished ? withOwnChanges(loaded, stored, mayHaveArrived) : loaded);
   const forget = (): void => {
     if (readStorageItemMaybe(item, userStorage)?.orderId === orderId) removeStorageItem(item, userStorage);

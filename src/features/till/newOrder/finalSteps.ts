@@ -1,9 +1,9 @@
 import { onCleanup } from "../../../core/environment.ts";
 import { startInBackground } from "../../../core/task.ts";
+import { withTimeout } from "../../../core/timer.ts";
 import { newTimeTrace } from "../../../core/timeTrace.ts";
 import { generateUUID } from "../../../core/uuid.ts";
 import { newCall } from "../../../fennic/call.ts";
-import { forEachDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { translateText } from "../../../i18n/texts.ts";
@@ -11,15 +11,15 @@ import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCal
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import type { Invoice } from "../../../model/invoices/invoice.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import type { Owed } from "../../../model/orders/owedPrintouts.ts";
-import { scopedTasks } from "../../../stores/scopedTasks.ts";
+import type { Owed } from "../../../stores/owedWork.ts";
 import { pinStep } from "../../../ui/pinStep.ts";
 import { invoiceCheck } from "../editedInvoice.ts";
 import { withWaiterPin } from "./checkoutRequest.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
-import { areOfOneCart, isSameDraft, newestOrderId, orderOnceShown, placedOrders } from "./placedOrders.ts";
-import { followOnceShown, followPlacedOrder, isCertain, placeOnce } from "./placement.ts";
-import type { Placed, Placement, UnansweredAttempt } from "./placement.ts";
+import { areOfOneCart, isSameDraft, lineNumbers, newestOrderId } from "./placedOrders.ts";
+import type { PlacedOrder } from "./placedOrders.ts";
+import { placeOnce, followOnceShown } from "./placement.ts";
+import type { Placement } from "./placement.ts";
 
 interface PlacingState {
   readonly isPlacing: Dynamic<boolean>;
@@ -28,97 +28,91 @@ interface PlacingState {
   readonly isUncertain: Dynamic<boolean>;
 }
 
-const tellFailure = ({ showMessage }: NewOrderEnv): void =>
-  showMessage(translateText("views.incomingOrderDetails.confirmationFailed"));
-
-/** The same cart was sent before, and the page went before there was an answer. */
-function earlierAttempt({ draft, originalOrderInfo, owedPrintouts }: NewOrderEnv): Owed<SentOrder> | undefined {
-  const isIt = (work: SentOrder): boolean => !work.old && areOfOneCart(work.draft, draft.read());
-  return originalOrderInfo ? undefined : owedPrintouts.placements.all().find(({ work }) => isIt(work));
+/** Names the order among the owed work: windows that show the same cart, or an order in the same state, take turns by it. */
+function workId({ draft, originalOrderInfo: old, owedWork }: NewOrderEnv): string {
+  if (old) return `${old.id} ${old.updatedAt}`;
+  const cart = draft.read();
+  const isSameCart = ({ work }: Owed<SentOrder>): boolean => work.drafts.some((sent) => areOfOneCart(sent, cart));
+  return owedWork.placements.all().find(isSameCart)?.id ?? lineNumbers(cart).at(-1) ?? generateUUID();
 }
-
-/** The page goes, and nobody knows yet whether the order has reached the backend. */
-const lookAfter = (env: NewOrderEnv, id: string, sent: SentOrder): void =>
-  startInBackground(async (signal) => {
-    const found = await placedOrders(env, sent, signal);
-    const isRejected = env.draft.read() === null;
-    if (found.length === 0 && !isRejected) tellFailure(env);
-    await followOnceShown(env, { id, work: sent }, signal);
-  });
 
 interface Placing extends PlacingState {
   readonly place: (request: PlacePhoneOrderRequest, invoice: Invoice | undefined) => void;
 }
 /** Places the order and leads to it, also when the answer gets lost and the order turns up by itself. */
 function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
-  const { draft, originalDraft, originalOrderInfo: old, restaurant } = env;
-  const earlier = earlierAttempt(env);
-  const id = earlier?.id ?? generateUUID();
-  const unanswered = newRef<UnansweredAttempt | undefined>(
-    earlier && { sent: earlier.work, drafts: [earlier.work.draft], since: earlier.since },
-  );
-  const isPlaced = newRef(false);
+  const { draft, originalDraft = null, originalOrderInfo: old, showMessage } = env;
   const submitting = newTimeTrace(env.trackEvent, "submit_order");
+  const isPlaced = newRef(false);
+  let isLeft = false;
   function finish(order: OrderInfo): void {
     isPlaced.write(true);
     submitting.finish();
     env.orderSubmitted(order);
   }
 
-  async function placeOrNote(placement: Placement, signal: AbortSignal): Promise<Placed> {
-    const { sent, unanswered: before } = placement;
-    const answer = await placeOnce(env, placement, signal);
-    if (!answer.ok && !isCertain(answer.error)) {
-      unanswered.write({ sent, drafts: [sent.draft, ...(before?.drafts ?? [])], since: undefined });
-    }
-    return answer;
+  /** Of an order of which nobody knows whether it has reached the backend. */
+  const arrival = newRef<Promise<PlacedOrder> | undefined>(undefined);
+  /** Leads to the order once it is there. What staff have changed since waits for their accept. */
+  function lookOut(arriving: Promise<PlacedOrder>): void {
+    arrival.write(arriving);
+    startInBackground(async () => {
+      const found = await arriving;
+      if (isLeft) return draft.clear();
+      if (isPlaced.read() || call.isRunning.read() || !isSameDraft(found.draft, draft.read())) return;
+      draft.close();
+      finish(found.order);
+    });
   }
-  function leave(): void {
-    const attempt = unanswered.read();
-    if (attempt) lookAfter(env, id, attempt.sent);
-  }
-  const call = newCall(placeOrNote, {
+  const tellFailure = (): void => showMessage(translateText("views.incomingOrderDetails.confirmationFailed"));
+  /** For staff who have left the page before it was known. */
+  const tellUnlessThere = (arriving: Promise<PlacedOrder>): void =>
+    startInBackground(async (signal) => {
+      await env.orderStore.syncNow(signal);
+      if (await withTimeout(env.timer, 2000, () => arriving, signal)) draft.clear();
+      else if (draft.read() !== null) tellFailure(); // they haven't rejected it
+    });
+
+  const call = newCall((placement: Placement, signal) => placeOnce(env, placement, signal), {
     follow: draft.close,
     done: finish,
-    failed({ tag }) {
-      if (tag === "PinRefused") pinRefused();
-      if (tag !== "OrderChanged") return;
-      unanswered.write(undefined);
-      env.showMessage(translateText("views.newOrder.orderChanged"));
-      env.loadAnew?.();
-    },
-    tell: (error) => (isCertain(error) ? tellFailure(env) : leave()),
-  });
-  const isOpen = (): boolean => !isPlaced.read() && !call.isRunning.read();
-  onCleanup(() => isOpen() && leave());
-
-  const start = scopedTasks();
-  forEachDyn((attempt) => {
-    if (!attempt) return;
-    start(async (signal) => {
-      const { draft: kept, order } = await orderOnceShown(env, attempt.sent, signal);
-      if (!isOpen() || !isSameDraft(kept, draft.read())) return; // what staff have changed since waits for their accept
+    failed(error) {
+      if (error.tag === "PinRefused") pinRefused();
+      if (error.tag === "Unanswered") lookOut(error.arrival);
+      if (error.tag !== "OrderChanged") return;
+      arrival.write(undefined);
+      showMessage(translateText("views.newOrder.orderChanged"));
+      if (env.loadAnew) return env.loadAnew();
       draft.close();
-      followPlacedOrder(env, id, order);
-      finish(order);
-    });
-  }, unanswered.dynamic);
+      finish(error.order);
+    },
+    tell(error) {
+      if (error.tag !== "Unanswered") return tellFailure();
+      lookOut(error.arrival);
+      tellUnlessThere(error.arrival);
+    },
+  });
+  onCleanup(() => {
+    isLeft = true;
+    const arriving = arrival.read();
+    if (arriving && !isPlaced.read() && !call.isRunning.read()) tellUnlessThere(arriving);
+  });
 
+  const begun = workId(env);
+  const earlier = env.owedWork.placements.all().find((one) => one.id === begun);
+  if (earlier && earlier.work.stage !== "Done") {
+    startInBackground((signal) => lookOut(followOnceShown(env, earlier, signal)));
+  }
+  let id: string | undefined;
   return {
     isPlacing: call.isRunning,
     isPlaced: isPlaced.dynamic,
-    isUncertain: unanswered.dynamic.map((attempt) => attempt !== undefined),
+    isUncertain: arrival.dynamic.map((arriving) => arriving !== undefined),
     place(request, invoice) {
       submitting.start();
-      const { draft: sent = null } = request.checkoutRequest;
-      const lastKnownId = unanswered.read()?.sent.lastKnownId ?? newestOrderId(env);
-      call.run({
-        id,
-        originalDraft,
-        request,
-        sent: { draft: sent, invoice, lastKnownId, old, restaurantId: restaurant.id },
-        unanswered: unanswered.read(),
-      });
+      id ??= workId(env);
+      const known = { drafts: old ? [originalDraft] : [], lastKnownId: old?.id ?? newestOrderId(env), old };
+      call.run({ id, invoice, known, request });
     },
   };
 }

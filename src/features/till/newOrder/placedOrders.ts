@@ -1,5 +1,7 @@
 import type { UUID } from "../../../core/uuid.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
@@ -10,7 +12,8 @@ import type { Session } from "../../session.ts";
 // The backend takes the same order twice. What tells one that has been placed from one that hasn't, after a lost answer or a
 // restart, is the draft that it keeps with each order: every line that is put into a cart has a number of its own there.
 
-const lineNumbers = (draft: OrderDraft): readonly UUID[] =>
+/** The newest first. */
+export const lineNumbers = (draft: OrderDraft): readonly UUID[] =>
   readDraftItem(draft, "cartState")?.items.flatMap((line) => line.checkoutTrackingItem?.trackingId ?? []) ?? [];
 /** Whether both come from one cart, which may have changed in between. */
 export function areOfOneCart(a: OrderDraft, b: OrderDraft): boolean {
@@ -49,13 +52,16 @@ export interface PlacedOrder {
 }
 
 /** All that the live data show of what was sent. `others` holds what has turned out to be something else. */
-async function shownOrders(
+export async function shownOrders(
   { backend, orderStore }: SearchEnv,
   sent: SentOrder,
   signal: AbortSignal,
   others = new Set<string>(),
 ): Promise<readonly PlacedOrder[]> {
-  const isIt = sent.old ? isSameDraft : areOfOneCart;
+  const { drafts, old } = sent;
+  const [last = null] = drafts;
+  const isIt = (draft: OrderDraft): boolean =>
+    old ? isSameDraft(last, draft) : drafts.some((one) => areOfOneCart(one, draft));
   const found: PlacedOrder[] = [];
   for (const { id: orderId, restaurantId, updatedAt } of candidates(sent, orderStore.allOrders.read())) {
     const version = `${orderId} ${updatedAt}`;
@@ -63,7 +69,7 @@ async function shownOrders(
     const kept = await backend.getOrderDraft({ orderId, restaurantId }, signal);
     if (!kept.ok) continue;
     const draft = kept.value ?? null;
-    if (!isIt(sent.draft, draft)) {
+    if (!isIt(draft)) {
       others.add(version);
       continue;
     }
@@ -72,16 +78,6 @@ async function shownOrders(
     if (details.ok) found.push({ draft, order: details.value.order });
   }
   return found;
-}
-
-/** All that has come of what was sent, as far as the backend can be reached. */
-export async function placedOrders(
-  env: SearchEnv,
-  sent: SentOrder,
-  signal: AbortSignal,
-): Promise<readonly PlacedOrder[]> {
-  await env.orderStore.syncNow(signal);
-  return shownOrders(env, sent, signal);
 }
 
 /** Waits until the live data show what was sent. */
@@ -99,22 +95,35 @@ export async function orderOnceShown(env: SearchEnv, sent: SentOrder, signal: Ab
   }
 }
 
+interface Placed {
+  readonly placed: OrderInfo;
+  readonly request: PlacePhoneOrderRequest;
+  readonly sent: SentOrder;
+}
 /**
- * The same order again: a browser repeats a call whose connection breaks. A receipt that was split off may look just like it,
- * and so may what colleagues have made of the two. So there is none unless the order is still as it was sent, a moment ago.
+ * A browser repeats a call whose connection breaks, and the kitchen would cook the order twice. It is cancelled only if it is
+ * surely the same one: both are still as they were sent, a moment ago. A receipt that was split off may look just like it, and
+ * so may what colleagues have made of the two. Of a delivery or a payment that is there twice staff are told instead, and
+ * decide: a colleague may have wanted just the same.
  */
-export async function twinsOf(
-  env: SearchEnv & Pick<Session, "now">,
-  { id }: OrderInfo,
-  { drafts, sent }: { readonly drafts: readonly OrderDraft[]; readonly sent: SentOrder },
+export async function cancelTwins(
+  { backend, now, orderStore }: SearchEnv & Pick<Session, "now">,
+  { placed: { id }, request: { checkoutRequest }, sent }: Placed,
   signal: AbortSignal,
-): Promise<readonly OrderInfo[]> {
-  const { now, orderStore } = env;
+): Promise<void> {
+  if (id <= sent.lastKnownId) return; // only changed
   const start = now();
   await orderStore.syncNow(signal);
-  if (candidates(sent, orderStore.allOrders.read()).every((order) => order.id === id)) return [];
-  const placed = await shownOrders(env, sent, signal);
-  const isAsSent = placed.some(({ draft, order }) => order.id === id && isSameDraft(draft, sent.draft));
-  if (!isAsSent || now() - start > 60_000) return [];
-  return placed.flatMap(({ draft, order }) => (order.id !== id && isOneOf(drafts, draft) ? order : []));
+  const search = { ...sent, old: undefined };
+  if (candidates(search, orderStore.allOrders.read()).every((order) => order.id === id)) return;
+  const { draft: last = null, waiterPin } = checkoutRequest;
+  const all = await shownOrders({ backend, orderStore }, search, signal);
+  const isAsSent = all.some(({ draft, order }) => order.id === id && isSameDraft(last, draft));
+  if (!isAsSent || now() - start > 60_000) return;
+  const reason = translateText("order.rejectReason.terminalProblem");
+  for (const { draft, order } of all) {
+    if (order.id === id || !isOneOf([last, ...sent.drafts], draft)) continue;
+    const { id: orderId, restaurantId } = order;
+    await backend.invalidateOrder({ orderId, reason, restaurantId, waiterPin }, signal);
+  }
 }

@@ -4,22 +4,22 @@ import { handClock } from "../../../core/handClock.fixture.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { memoryStorage } from "../../../core/storage.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
-import { UUID } from "../../../core/uuid.ts";
+import { generateUUID, UUID } from "../../../core/uuid.ts";
+import { memoryTexts } from "../../../device/sharedTexts.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { withDraftItem } from "../../../model/checkout/draftItems.ts";
-import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import { OrderId } from "../../../model/ids.ts";
 import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { openOwedWork } from "../../../stores/owedWork.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import type { PrintService } from "../../printing/printService.ts";
 import { testSession } from "../../testSession.fixture.ts";
-import { newestOrderId } from "./placedOrders.ts";
-import { followOwedPlacements, followPlacedOrder, placeOnce } from "./placement.ts";
-import type { UnansweredAttempt } from "./placement.ts";
+import { lineNumbers, newestOrderId } from "./placedOrders.ts";
+import { followOwedPlacements, placeOnce } from "./placement.ts";
 
 const noon = UTCTime("2025-03-10T12:00Z");
 const never = (): Promise<never> => new Promise(() => {});
@@ -39,16 +39,18 @@ const draftOf = (...lines: readonly number[]): OrderDraft =>
     restaurantId,
   });
 
-/** A backend that takes every order, and a terminal with its storage. */
-function openTill(storage = memoryStorage(), placed: Partial<OrderInfo> = {}) {
+/** A backend that takes every order, and a device that is used there. */
+function openRestaurant(placed: Partial<OrderInfo> = {}) {
   const orders = newRef<readonly OrderInfo[]>([testOrder(1)]);
   const drafts = new Map<OrderId, OrderDraft>();
-  const place = (request: PlacePhoneOrderRequest): OrderInfo => {
-    const { checkoutRequest, existingOrderId } = request;
+  let changes = 0;
+  const place = ({ checkoutRequest, existingOrderId }: PlacePhoneOrderRequest): OrderInfo => {
+    const { draft = null } = checkoutRequest;
     const id = existingOrderId ?? OrderId(orders.read().length + 1);
-    const updatedAt = (noon + drafts.size) as UTCTime;
-    const order = testOrder(id, { hasOrderDraft: true, restaurantId, updatedAt, ...placed });
-    drafts.set(id, checkoutRequest.draft ?? null);
+    const items = lineNumbers(draft).flatMap(() => testOrder(id).items.slice(0, 1));
+    const updatedAt = (noon + ++changes) as UTCTime;
+    const order = testOrder(id, { hasOrderDraft: true, items, restaurantId, updatedAt, ...placed });
+    drafts.set(id, draft);
     orders.modify((before) => [...before.filter((one) => one.id !== id), order]);
     return order;
   };
@@ -68,51 +70,67 @@ function openTill(storage = memoryStorage(), placed: Partial<OrderInfo> = {}) {
     ok: true,
     value: { order: orders.read().find(({ id }) => id === orderId)! },
   });
-  const printOrder = vi.fn<PrintService["printOrder"]>(async () => {});
-  const printOrderChange = vi.fn<PrintService["printOrderChange"]>(async () => {});
-  const clock = handClock(noon);
-  const env = testSession({
-    backend: { getOrderDetails, getOrderDraft, invalidateOrder, placePhoneOrder },
-    menuStore: { menusFull: constDyn(new Map([[restaurantId, emptyMenu]])) },
-    now: clock.now,
-    orderStore: { addOrder() {}, allOrders: orders.dynamic, syncNow: async () => {} },
-    print: { autoPrint: constDyn(true), hasPrinterManagementFeature: true, printOrder, printOrderChange },
-    timer: clock.timer,
-    userStorage: storage,
-  });
-  const { signal } = new AbortController();
-  let unanswered: UnansweredAttempt | undefined;
   return {
+    backend: { getOrderDetails, getOrderDraft, invalidateOrder, placePhoneOrder },
     cancel: (id: number) =>
       orders.modify((before) =>
         before.map((one) => (one.id === id ? { ...one, invalidation: { message: undefined } as never } : one)),
       ),
     change: (id: number, draft: OrderDraft) => drafts.set(OrderId(id), draft),
-    clock,
-    env,
+    clock: handClock(noon),
+    firstCart: generateUUID(), // windows of all tests take turns
     invalidateOrder,
     orders,
     place,
     placePhoneOrder,
-    printOrder,
-    printOrderChange,
-    storage,
-    send: async (draft: OrderDraft, old?: OrderInfo) => {
-      const lastKnownId = unanswered?.sent.lastKnownId ?? newestOrderId(env);
-      const sent: SentOrder = { draft, invoice: undefined, lastKnownId, old, restaurantId };
-      const request = { checkoutRequest: { draft }, existingOrderId: old?.id } as unknown as PlacePhoneOrderRequest;
-      const answer = await placeOnce(env, { id: "a", originalDraft: undefined, request, sent, unanswered }, signal);
-      const drafts = [draft, ...(unanswered?.drafts ?? [])];
-      unanswered = answer.ok ? undefined : { sent, drafts, since: undefined };
+    printOrder: vi.fn<PrintService["printOrder"]>(async () => {}),
+    printOrderChange: vi.fn<PrintService["printOrderChange"]>(async () => {}),
+    storage: memoryStorage(),
+    texts: memoryTexts(),
+  };
+}
+
+/** A window with the till. Without another one's restaurant it has one of its own. */
+async function openTill(restaurant = openRestaurant()) {
+  const { backend, clock, firstCart, orders, printOrder, printOrderChange, storage, texts } = restaurant;
+  const env = testSession({
+    backend,
+    menuStore: { menusFull: constDyn(new Map([[restaurantId, emptyMenu]])) },
+    now: clock.now,
+    orderStore: { addOrder() {}, allOrders: orders.dynamic, syncNow: async () => {} },
+    owedWork: await openOwedWork(texts, clock.now),
+    print: { autoPrint: constDyn(true), hasPrinterManagementFeature: true, printOrder, printOrderChange },
+    timer: clock.timer,
+    userStorage: storage,
+  });
+  const page = new AbortController();
+  let placedBefore = 0;
+  return {
+    ...restaurant,
+    close: () => page.abort(),
+    env,
+    owed: () => env.owedWork.placements.all().filter(({ work }) => work.stage !== "Done"),
+    restaurant,
+    /** Accepts a new order or a changed one, which was found with a draft. */
+    send: async (draft: OrderDraft, old?: OrderInfo, found: OrderDraft = null) => {
+      const request = { checkoutRequest: { draft, restaurantId } } as unknown as PlacePhoneOrderRequest;
+      const known = { drafts: old ? [found] : [], lastKnownId: old?.id ?? newestOrderId(env), old };
+      const answer = await placeOnce(
+        env,
+        { id: `${firstCart} ${placedBefore}`, invoice: undefined, known, request },
+        page.signal,
+      );
+      if (answer.ok) placedBefore++;
       return answer;
     },
   };
 }
+type Till = Awaited<ReturnType<typeof openTill>>;
 const settled = () => new Promise((resolve) => void setTimeout(resolve, 5));
 const lost = { ok: false, error: { tag: "NetworkError", contents: "lost" } } as const;
 
 test("an order whose answer was lost isn't placed again, but brought up to date", async () => {
-  const { orders, place, placePhoneOrder, printOrder, printOrderChange, send } = openTill();
+  const { orders, place, placePhoneOrder, printOrder, printOrderChange, send } = await openTill();
   placePhoneOrder.mockImplementationOnce(async (request) => (place(request), lost));
   expect((await send(draftOf(1, 2))).ok).toBe(false);
   expect((await send(draftOf(1, 2))).ok).toBe(true);
@@ -125,22 +143,24 @@ test("an order whose answer was lost isn't placed again, but brought up to date"
   expect(orders.read().map(({ id }) => id)).toEqual([1, 2, 3]);
   await settled();
   expect(printOrder.mock.calls.map(([, { id }]) => id)).toEqual([2, 3]);
-  expect(printOrderChange).not.toHaveBeenCalled(); // the test's orders have the same dishes
+  expect(printOrderChange.mock.calls.map(([change]) => [change.old.items.length, change.new.items.length])).toEqual([
+    [1, 2],
+  ]);
 });
 
 test("whose answers all get lost, the order and its change are there once, and nothing stays owed", async () => {
-  const { env, orders, place, placePhoneOrder, send } = openTill();
+  const { orders, owed, place, placePhoneOrder, send } = await openTill();
   placePhoneOrder.mockImplementation(async (request) => (place(request), lost));
   await send(draftOf(1));
   await send(draftOf(1, 2));
   expect((await send(draftOf(1, 2))).ok).toBe(true);
   await settled();
   expect(orders.read().map(({ id }) => id)).toEqual([1, 2]);
-  expect(env.owedPrintouts.placements.all()).toEqual([]);
+  expect(owed()).toEqual([]);
 });
 
 test("a dish that was added after a lost answer arrives, also when its own call fails at first", async () => {
-  const { orders, place, placePhoneOrder, send } = openTill();
+  const { orders, place, placePhoneOrder, send } = await openTill();
   placePhoneOrder.mockImplementationOnce(async (request) => (place(request), lost)).mockResolvedValueOnce(lost);
   await send(draftOf(1));
   await send(draftOf(1, 2));
@@ -149,8 +169,17 @@ test("a dish that was added after a lost answer arrives, also when its own call 
   expect(orders.read()).toHaveLength(2);
 });
 
+test("what a colleague has changed since a lost answer stays", async () => {
+  const { change, place, placePhoneOrder, send } = await openTill();
+  placePhoneOrder.mockImplementationOnce(async (request) => (place(request), lost));
+  await send(draftOf(1));
+  change(2, draftOf(1, 3));
+  expect(await send(draftOf(1, 2))).toMatchObject({ ok: false, error: { tag: "OrderChanged", order: { id: 2 } } });
+  expect(placePhoneOrder).toHaveBeenCalledOnce();
+});
+
 test("an answer that stays away isn't waited for once the order is there", async () => {
-  const { clock, place, placePhoneOrder, printOrder, send } = openTill();
+  const { clock, place, placePhoneOrder, printOrder, send } = await openTill();
   placePhoneOrder.mockImplementationOnce((request) => (place(request), never()));
   const sent = send(draftOf(1));
   await clock.pass(10_000);
@@ -160,21 +189,21 @@ test("an answer that stays away isn't waited for once the order is there", async
 });
 
 test("one that never arrived is placed, and a refused one is forgotten", async () => {
-  const { env, orders, placePhoneOrder, send } = openTill();
+  const { orders, owed, placePhoneOrder, send } = await openTill();
   placePhoneOrder.mockResolvedValueOnce(lost);
   await send(draftOf(1));
   await send(draftOf(1));
   expect(orders.read()).toHaveLength(2);
 
-  env.owedPrintouts.placements.forget("a");
+  await settled();
   const refusal = { tag: "CheckoutFailure", errors: [], fatalError: [{ tag: "InvalidCoupon" }] } as const;
   placePhoneOrder.mockResolvedValueOnce({ ok: true, value: refusal });
   expect(await send(draftOf(2))).toEqual({ ok: false, error: { tag: "OrderRefused" } });
-  expect(env.owedPrintouts.placements.all()).toEqual([]);
+  expect(owed()).toEqual([]);
 });
 
 test("of an order that the browser has sent twice, one is left", async () => {
-  const { invalidateOrder, place, placePhoneOrder, send } = openTill();
+  const { invalidateOrder, place, placePhoneOrder, send } = await openTill();
   placePhoneOrder.mockImplementationOnce(async (request) => {
     place(request);
     return { ok: true, value: { tag: "CheckoutSuccess", errors: [], result: place(request) } };
@@ -185,7 +214,7 @@ test("of an order that the browser has sent twice, one is left", async () => {
 });
 
 test("the receipts into which a new order is split at once are no orders sent twice", async () => {
-  const { env, invalidateOrder, place, send } = openTill();
+  const { env, invalidateOrder, place, send } = await openTill();
   let reconnect = (): void => {};
   Object.assign(env.orderStore, { syncNow: () => new Promise<void>((resolve) => (reconnect = resolve)) });
   await send(draftOf(1, 2));
@@ -196,17 +225,17 @@ test("the receipts into which a new order is split at once are no orders sent tw
 });
 
 test.each([
-  ["split", (till: ReturnType<typeof openTill>) => void till.change(2, draftOf(2))],
-  ["cancelled", ({ cancel }: ReturnType<typeof openTill>) => cancel(2)],
+  ["split", (till: Till) => void till.change(2, draftOf(2))],
+  ["cancelled", ({ cancel }: Till) => cancel(2)],
 ])("once an order has been %s, one like an earlier attempt is no order sent twice", async (_, touch) => {
-  const till = openTill();
+  const till = await openTill();
   till.placePhoneOrder.mockResolvedValueOnce(lost);
   await till.send(draftOf(1));
   let reconnect = (): void => {};
   const wait = () => new Promise<void>((resolve) => (reconnect = resolve));
-  const sending = till.send(draftOf(1, 2));
-  Object.assign(till.env.orderStore, { syncNow: wait });
-  await sending;
+  const syncNow = vi.fn<typeof wait>(wait).mockResolvedValueOnce(undefined); // for the look that comes before the call
+  Object.assign(till.env.orderStore, { syncNow });
+  await till.send(draftOf(1, 2));
   touch(till);
   till.place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
   reconnect();
@@ -216,23 +245,122 @@ test.each([
 });
 
 test("a ticket comes out once, also when the program was closed before the answer", async () => {
-  const first = openTill();
+  const first = await openTill();
   const draft = draftOf(1);
   first.placePhoneOrder.mockImplementationOnce(never);
-  void first.send(draft);
+  void first.send(draft).catch(() => {});
   first.storage.setRawItem("draftOrder", JSON.stringify(draft));
+  await settled();
+  first.close();
 
-  const second = openTill(first.storage);
-  const [, end] = runCleanupScope(() => followOwedPlacements(second.env));
+  const windows = [await openTill(first.restaurant), await openTill(first.restaurant)];
+  const ends = windows.map(({ env }) => runCleanupScope(() => followOwedPlacements(env))[1]);
   await settled();
-  expect(second.printOrder).not.toHaveBeenCalled();
-  const placed = second.place({ checkoutRequest: { draft } } as unknown as PlacePhoneOrderRequest);
+  expect(first.printOrder).not.toHaveBeenCalled();
+  const placed = first.place({ checkoutRequest: { draft } } as unknown as PlacePhoneOrderRequest);
   await settled();
-  followPlacedOrder(second.env, "a", placed);
+  expect(first.printOrder.mock.calls.map(([, order]) => order.id)).toEqual([placed.id]);
+  expect(first.storage.getRawItem("draftOrder")).toBe(undefined);
+  for (const end of ends) end();
+});
+
+test.each([false, true])(
+  "accepted again after a reload, the order gets what staff have added since (was it there before: %s)",
+  async (wasThere) => {
+    const first = await openTill();
+    const { orders, place, placePhoneOrder, printOrder, printOrderChange } = first;
+    let arrive = (): void => {};
+    placePhoneOrder.mockImplementationOnce((request) => ((arrive = () => void place(request)), never()));
+    void first.send(draftOf(1)).catch(() => {});
+    await settled();
+    first.close();
+
+    const second = await openTill(first.restaurant);
+    const [, end] = runCleanupScope(() => followOwedPlacements(second.env));
+    if (wasThere) arrive();
+    await settled();
+    const answer = second.send(draftOf(1, 2));
+    await settled();
+    if (!wasThere) arrive();
+    await second.clock.pass(1000);
+    expect(await answer).toMatchObject({ ok: true, value: { id: 2 } });
+    await settled();
+    expect(orders.read().map(({ id }) => id)).toEqual([1, 2]);
+    expect([printOrder.mock.calls.length, printOrderChange.mock.calls.length]).toEqual([1, 1]);
+    end();
+  },
+);
+
+test("two windows that accept one draft place one order; a minute later it is another one", async () => {
+  const first = await openTill();
+  const second = await openTill(first.restaurant);
+  const answers = await Promise.all([first.send(draftOf(1)), second.send(draftOf(1))]);
+  expect(answers).toMatchObject([{ value: { id: 2 } }, { value: { id: 2 } }]);
   await settled();
-  expect(second.printOrder.mock.calls.map(([, order]) => order.id)).toEqual([placed.id]);
-  expect(second.storage.getRawItem("draftOrder")).toBe(undefined);
-  end();
+  const third = await openTill(first.restaurant);
+  expect(await third.send(draftOf(1))).toMatchObject({ value: { id: 2 } });
+  await settled();
+  expect(first.printOrder).toHaveBeenCalledOnce();
+
+  await first.clock.pass(61_000);
+  const fourth = await openTill(first.restaurant);
+  expect(await fourth.send(draftOf(1))).toMatchObject({ value: { id: 3 } });
+});
+
+test("another window waits for an answer only until the order is there", async () => {
+  const first = await openTill();
+  const second = await openTill(first.restaurant);
+  first.placePhoneOrder.mockImplementationOnce((request) => (first.place(request), never()));
+  const answers = Promise.all([first.send(draftOf(1)), second.send(draftOf(1))]);
+  await first.clock.pass(10_000);
+  expect(await answers).toMatchObject([{ value: { id: 2 } }, { value: { id: 2 } }]);
+  expect(first.placePhoneOrder).toHaveBeenCalledOnce();
+});
+
+test("an answer that a later one has overtaken changes nothing any more", async () => {
+  const { clock, orders, place, placePhoneOrder, printOrderChange, send } = await openTill();
+  await send(draftOf(1));
+  let answer = (): void => {};
+  placePhoneOrder.mockImplementationOnce((request) => {
+    const result = place(request);
+    return new Promise((resolve) => {
+      answer = () => resolve({ ok: true, value: { tag: "CheckoutSuccess", errors: [], result } });
+    });
+  });
+  const change = async (draft: OrderDraft, before: OrderDraft) => {
+    const sending = send(draft, orders.read()[1], before);
+    await clock.pass(10_000);
+    expect((await sending).ok).toBe(true);
+  };
+  await change(draftOf(1, 2), draftOf(1));
+  await change(draftOf(1, 2, 3), draftOf(1, 2));
+  answer();
+  await settled();
+  expect(orders.read()[1]?.items).toHaveLength(3);
+  expect(printOrderChange.mock.calls.map(([{ new: order }]) => order.items.length)).toEqual([2, 3]);
+});
+
+test("an attempt that arrives only while the next one is under way isn't cooked too", async () => {
+  const { clock, invalidateOrder, place, placePhoneOrder, printOrder, send } = await openTill();
+  let arrive = (): void => {};
+  placePhoneOrder.mockImplementationOnce(async (request) => ((arrive = () => void place(request)), lost));
+  await send(draftOf(1));
+  let answer = (): void => {};
+  placePhoneOrder.mockImplementationOnce(
+    (request) =>
+      new Promise((resolve) => {
+        answer = () => resolve({ ok: true, value: { tag: "CheckoutSuccess", errors: [], result: place(request) } });
+      }),
+  );
+  const sending = send(draftOf(1, 2));
+  await settled();
+  arrive();
+  await clock.pass(10_000);
+  answer();
+  expect(await sending).toMatchObject({ ok: true, value: { id: 3 } });
+  await settled();
+  expect(invalidateOrder.mock.calls.map(([{ orderId }]) => orderId)).toEqual([2]);
+  expect(printOrder.mock.calls.map(([, { id }]) => id)).toEqual([3]);
 });
 
 test.each<readonly [string, Partial<OrderInfo>, number]>([
@@ -240,7 +368,7 @@ test.each<readonly [string, Partial<OrderInfo>, number]>([
   ["has the same dishes", { items: [] }, 0],
   ["counts as an integration's", { confirmation: { source: { tag: "APIIntegration" } } as never }, 0],
 ])("of a changed order that %s the changes are printed as often as they must", async (_, placed, times) => {
-  const { printOrder, printOrderChange, send } = openTill(memoryStorage(), placed);
+  const { printOrder, printOrderChange, send } = await openTill(openRestaurant(placed));
   await send(draftOf(1), testOrder(1, { items: [] }));
   await settled();
   expect([printOrder.mock.calls.length, printOrderChange.mock.calls.length]).toEqual([0, times]);

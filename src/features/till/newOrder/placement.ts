@@ -1,26 +1,22 @@
 import { isAuthorizationFailure } from "../../../backend/backend.ts";
-import type { JsonRpcCallError } from "../../../backend/jsonRpc.ts";
 import type { Result } from "../../../core/result.ts";
 import { array, equal } from "../../../core/schema.ts";
 import { removeStorageItem } from "../../../core/storage.ts";
-import { abortable, startInBackground } from "../../../core/task.ts";
-import type { Task } from "../../../core/task.ts";
-import { delay } from "../../../core/timer.ts";
-import type { UTCTime } from "../../../core/utcTime.ts";
-import { generateUUID } from "../../../core/uuid.ts";
-import { translateText } from "../../../i18n/texts.ts";
+import { abortable, runLoggingFailure, startInBackground } from "../../../core/task.ts";
+import { delay, withTimeout } from "../../../core/timer.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
+import type { Invoice } from "../../../model/invoices/invoice.ts";
 import { ItemInfo } from "../../../model/orders/item.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import type { Owed } from "../../../model/orders/owedPrintouts.ts";
 import { userItems } from "../../../model/storedItems.ts";
+import type { Note, Owed } from "../../../stores/owedWork.ts";
 import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
 import { readStoredDraft } from "./orderDraft.ts";
-import { areOfOneCart, isOneOf, isSameDraft, orderOnceShown, placedOrders, twinsOf } from "./placedOrders.ts";
+import { areOfOneCart, cancelTwins, isOneOf, isSameDraft, orderOnceShown, shownOrders } from "./placedOrders.ts";
 import type { PlacedOrder } from "./placedOrders.ts";
 
 type OfSession =
@@ -30,7 +26,7 @@ type OfSession =
   | "now"
   | "openMessageBox"
   | "orderStore"
-  | "owedPrintouts"
+  | "owedWork"
   | "print"
   | "showMessage"
   | "staffInfo"
@@ -41,129 +37,118 @@ export type PlacementEnv = Pick<Session, OfSession>;
 // What follows from a placed order
 
 /** What the kitchen gets: all of a new order, of a changed one what has changed. */
-function ticket({ menuStore, print, staffInfo }: PlacementEnv, { old }: SentOrder, order: OrderInfo): Task<void> {
-  const request = (signal: AbortSignal) => orderPrintRequest({ menuStore, staffInfo }, order, signal);
-  if (!old || !print.hasPrinterManagementFeature) {
-    return async (signal) => print.printOrder(await request(signal), order, signal);
-  }
+async function printTicket(env: PlacementEnv, { old }: SentOrder, order: OrderInfo, signal: AbortSignal) {
+  const { menuStore, print, staffInfo } = env;
+  if (!print.autoPrint.read()) return;
+  const isChange = old && print.hasPrinterManagementFeature;
   // What an integration has confirmed is printed in the background, with its changes.
   const isPrintedAnyway = order.confirmation?.source.tag === "APIIntegration";
-  if (isPrintedAnyway || equal(array(array(ItemInfo)), old.items, order.items)) return () => {};
-  return async (signal) => print.printOrderChange({ ...(await request(signal)), new: order, old }, signal);
+  if (isChange && (isPrintedAnyway || equal(array(array(ItemInfo)), old.items, order.items))) return;
+  const request = await orderPrintRequest({ menuStore, staffInfo }, order, signal);
+  if (isChange) await print.printOrderChange({ ...request, new: order, old }, signal);
+  else await print.printOrder(request, order, signal);
+}
+async function updateInvoice(env: PlacementEnv, { invoice }: SentOrder, order: OrderInfo, signal: AbortSignal) {
+  if (!invoice) return;
+  const { tryUpdateInvoice } = await import("../editedInvoice.ts"); // more script than a start should wait for
+  await tryUpdateInvoice(env, invoice, order, signal);
 }
 
-function followUp(env: PlacementEnv, sent: SentOrder, order: OrderInfo): Task<void> {
-  const { invoice } = sent;
-  const printTicket = env.print.autoPrint.read() ? ticket(env, sent, order) : () => {};
-  async function updateInvoice(signal: AbortSignal): Promise<void> {
-    if (!invoice) return;
-    const { tryUpdateInvoice } = await import("../editedInvoice.ts"); // more script than a start should wait for
-    await tryUpdateInvoice(env, invoice, order, signal);
-  }
-  return async (signal) => {
-    await Promise.all([printTicket(signal), updateInvoice(signal)]);
-  };
-}
-
-/** Of a new order that has been found and changed; it begins like the order's own. */
-const idOfChange = (id: string): string => `${id} ${generateUUID()}`;
-/** Shows the order everywhere in the program, prints it and changes its invoice: once, whoever asks for it. */
-export function followPlacedOrder(env: PlacementEnv, id: string, order: OrderInfo): void {
-  const { placements } = env.owedPrintouts;
-  env.orderStore.addOrder(order);
-  for (const owed of placements.all().filter((one) => one.id.startsWith(id))) {
-    startInBackground((signal) => placements.settle(owed.id, followUp(env, owed.work, order), signal));
-  }
-}
-
-/** Goes on with an order whose page, or the program itself, was closed while it was on its way. */
-export async function followOnceShown(
+type SentWork = Pick<Owed<SentOrder>, "id" | "work">;
+/** Shows the order everywhere in the program, and does what follows: once, whoever asks for it. */
+function follow(
   env: PlacementEnv,
-  { id, work: sent }: Pick<Owed<SentOrder>, "id" | "work">,
-  signal: AbortSignal,
-): Promise<void> {
-  const { userStorage } = env;
-  const { order } = await orderOnceShown(env, sent, signal);
-  followPlacedOrder(env, id, order);
-  if (areOfOneCart(readStoredDraft(userStorage), sent.draft)) removeStorageItem(userItems.draftOrder, userStorage);
+  { id, work }: SentWork,
+  { isAnswered, order }: { readonly isAnswered: boolean; readonly order: OrderInfo },
+): void {
+  env.orderStore.addOrder(order);
+  async function inTurn(note: Note<SentOrder>, signal: AbortSignal): Promise<void> {
+    const sent = note.read();
+    if (sent?.drafts.length !== work.drafts.length) return; // whoever has sent more since looks after it
+    if (sent.stage !== "Done") {
+      const tasks = [printTicket, updateInvoice];
+      await Promise.all(tasks.map((task) => runLoggingFailure((own) => task(env, sent, order, own), signal)));
+    }
+    // Without an answer staff may have changed what they sent: that will be a change of this order.
+    const left = isAnswered ? { drafts: [], invoice: undefined, old: undefined } : { old: order };
+    await note.write({ ...sent, ...left, stage: "Done" });
+  }
+  startInBackground((signal) => env.owedWork.placements.inTurn(id, inTurn, signal));
 }
 
-/** For the start of the program. */
+/** Looks after an order without an answer for as long as the session lasts: once the live data show it, it is followed. */
+export async function followOnceShown(env: PlacementEnv, sent: SentWork, signal: AbortSignal): Promise<PlacedOrder> {
+  const found = await orderOnceShown(env, sent.work, signal);
+  follow(env, sent, { order: found.order, isAnswered: false });
+  return found;
+}
+
+/** For the start of the program: goes on where it was closed while orders were on their way. */
 export function followOwedPlacements(env: PlacementEnv): void {
+  const { owedWork, userStorage } = env;
   const start = scopedTasks();
-  for (const owed of env.owedPrintouts.placements.all()) start((signal) => followOnceShown(env, owed, signal));
+  for (const owed of owedWork.placements.all()) {
+    if (owed.work.stage === "Done") continue;
+    start(async (signal) => {
+      const { draft } = await followOnceShown(env, owed, signal);
+      if (areOfOneCart(readStoredDraft(userStorage), draft)) removeStorageItem(userItems.draftOrder, userStorage);
+    });
+  }
 }
 
 // The call
 
 type PlacementFailure =
-  | JsonRpcCallError
   | { readonly tag: "OrderRefused" | "PinRefused" }
   /** Somebody else has changed the order meanwhile, so nothing was sent. */
-  | { readonly tag: "OrderChanged" };
-/** The backend has no order of it; after any other failure there may be one. */
-export const isCertain = ({ tag }: PlacementFailure): boolean =>
-  tag === "OrderRefused" || tag === "PinRefused" || tag === "OrderChanged" || tag === "RPCError";
+  | { readonly tag: "OrderChanged"; readonly order: OrderInfo }
+  /** Nobody knows whether it has arrived. It has once the live data show it. */
+  | { readonly tag: "Unanswered"; readonly arrival: Promise<PlacedOrder> };
+type Placed = Result<OrderInfo, PlacementFailure>;
+const failed = (error: PlacementFailure): Placed => ({ ok: false, error });
 
-export type Placed = Result<OrderInfo, PlacementFailure>;
-
-/** The last attempt, if nobody knows whether it has reached the backend. */
-export interface UnansweredAttempt {
-  readonly sent: SentOrder;
-  /** Its own, and those of the attempts before. */
-  readonly drafts: readonly OrderDraft[];
-  /** When it began, if its call may still be under way. */
-  readonly since: UTCTime | undefined;
-}
 export interface Placement {
   /** Names it among the owed work. */
   readonly id: string;
+  readonly invoice: Invoice | undefined;
+  /** What staff have found, if nothing has been sent before. */
+  readonly known: Pick<SentOrder, "drafts" | "lastKnownId" | "old">;
   readonly request: PlacePhoneOrderRequest;
-  readonly sent: SentOrder;
-  readonly unanswered: UnansweredAttempt | undefined;
-  /** Of the order that it changes, as staff found it. */
-  readonly originalDraft: OrderDraft | undefined;
 }
 
-async function call({ backend }: PlacementEnv, request: PlacePhoneOrderRequest, signal: AbortSignal): Promise<Placed> {
+/** Undefined when the answer gets lost. */
+async function call(
+  { backend }: PlacementEnv,
+  request: PlacePhoneOrderRequest,
+  signal: AbortSignal,
+): Promise<Placed | undefined> {
   const answer = await backend.placePhoneOrder(request, signal);
-  if (isAuthorizationFailure(answer)) return { ok: false, error: { tag: "PinRefused" } };
-  if (!answer.ok) return answer;
+  if (isAuthorizationFailure(answer)) return failed({ tag: "PinRefused" });
+  if (!answer.ok) return answer.error.tag === "RPCError" ? failed({ tag: "OrderRefused" }) : undefined;
   const { value } = answer;
-  return value.tag === "CheckoutSuccess"
-    ? { ok: true, value: value.result }
-    : { ok: false, error: { tag: "OrderRefused" } };
+  return value.tag === "CheckoutSuccess" ? { ok: true, value: value.result } : failed({ tag: "OrderRefused" });
 }
 
 const longestSilence = 5000;
-/** The answer or, where that stays away for minutes, the order itself as soon as the live data show it. */
-async function answerOrOrder(env: PlacementEnv, { request, sent }: Placement, signal: AbortSignal): Promise<Placed> {
+/** The answer may stay away for minutes, while the live data show the order already. */
+async function send(
+  env: PlacementEnv,
+  request: PlacePhoneOrderRequest,
+  { id, work }: SentWork,
+  signal: AbortSignal,
+): Promise<Placed> {
   const both = new AbortController();
-  async function shown(): Promise<Placed> {
+  const answer = call(env, request, both.signal);
+  async function shown(): Promise<Placed | undefined> {
     await delay(env.timer, longestSilence, both.signal);
-    return { ok: true, value: (await orderOnceShown(env, sent, both.signal)).order };
+    const { draft, order } = await orderOnceShown(env, work, both.signal);
+    return isSameDraft(draft, work.drafts[0] ?? null) ? { ok: true, value: order } : answer; // else of an attempt before
   }
-  return abortable(Promise.race([call(env, request, both.signal), shown()]), signal).finally(() => both.abort());
+  const outcome = await abortable(Promise.race([answer, shown()]), signal).finally(() => both.abort());
+  return outcome ?? failed({ tag: "Unanswered", arrival: followOnceShown(env, { id, work }, signal) });
 }
 
-async function send(env: PlacementEnv, placement: Placement, signal: AbortSignal): Promise<Placed> {
-  const { placements } = env.owedPrintouts;
-  const { id, sent, unanswered } = placement;
-  placements.note(id, sent);
-  const answer = await answerOrOrder(env, placement, signal);
-  if (answer.ok) {
-    for (const other of placements.all()) {
-      if (other.id !== id && other.work.old?.id === answer.value.id) placements.forget(other.id); // this change holds them all
-    }
-    followPlacedOrder(env, id, answer.value);
-  } else if (isCertain(answer.error)) {
-    if (unanswered) placements.note(id, unanswered.sent);
-    else placements.forget(id);
-  }
-  return answer;
-}
-
-// A changed order
+// Look, act
 
 /**
  * Whether a colleague has changed or split the order meanwhile: going on would undo that. An invoice that they have issued
@@ -171,71 +156,76 @@ async function send(env: PlacementEnv, placement: Placement, signal: AbortSignal
  */
 async function isOutdated(
   { backend, orderStore }: PlacementEnv,
-  { originalDraft, unanswered }: Placement,
   { id: orderId, invoiceInfo, restaurantId }: OrderInfo,
+  drafts: readonly OrderDraft[],
   signal: AbortSignal,
 ): Promise<boolean> {
   if (!invoiceInfo && orderStore.order?.(orderId).read()?.invoiceInfo) return true;
   const kept = await backend.getOrderDraft({ orderId, restaurantId }, signal);
-  const known = [originalDraft ?? null, ...(unanswered?.drafts ?? [])];
-  return kept.ok && !isOneOf(known, kept.value ?? null);
+  return kept.ok && !isOneOf(drafts, kept.value ?? null);
 }
-
-// A new one
 
 const patience = 10_000;
-/** What came of an earlier attempt. One that may still be under way is waited for. */
+/** So long the same draft in another window is the same order. */
+const aMoment = 60_000;
+/** What has come of what was sent before. A new order that may still be under way is waited for. */
 async function arrivedOrder(
   env: PlacementEnv,
-  { sent, since = -Infinity as UTCTime }: UnansweredAttempt,
+  { id, work }: SentWork,
+  draft: OrderDraft,
   signal: AbortSignal,
 ): Promise<PlacedOrder | undefined> {
-  for (;;) {
-    const [found] = await placedOrders(env, sent, signal);
-    if (found || Math.abs(env.now() - since) > patience) return found;
-    await delay(env.timer, 250, signal);
-  }
+  const { drafts, old, stage } = work;
+  const { since } = env.owedWork.placements.all().find((one) => one.id === id)!;
+  const age = Math.abs(env.now() - since);
+  const isAnswered = drafts.length === 0;
+  if (isAnswered && age > aMoment) return undefined;
+  const sent = isAnswered || old ? { ...work, drafts: [draft] } : work;
+  await env.orderStore.syncNow(signal);
+  const [found] = await shownOrders(env, sent, signal);
+  if (found || old || stage !== "Sent") return found;
+  return withTimeout(env.timer, patience - age, (inTime) => orderOnceShown(env, sent, inTime), signal);
 }
 
-/** The order is there already; it may lack what staff have changed since. What a colleague has changed stays. */
-async function bringUpToDate(
+/** Gives nothing for an order that is there, but lacks what staff have changed since: the kitchen gets it before that. */
+async function placeInTurn(
   env: PlacementEnv,
-  placement: Placement,
-  { draft, order: old }: PlacedOrder,
+  { id, invoice, known, request }: Placement,
+  note: Note<SentOrder>,
   signal: AbortSignal,
-): Promise<Placed> {
-  const { id, request, sent, unanswered } = placement;
-  followPlacedOrder(env, id, old);
-  const isOfEarlierAttempt = unanswered && isOneOf(unanswered.drafts, draft);
-  if (isSameDraft(draft, sent.draft) || !isOfEarlierAttempt) return { ok: true, value: old };
-  const change = { id: idOfChange(id), request: { ...request, existingOrderId: old.id }, sent: { ...sent, old } };
-  return send(env, { ...placement, ...change, unanswered: undefined }, signal);
-}
-
-/** An order that a browser has sent twice is cooked once. */
-async function cancelTwins(
-  env: PlacementEnv,
-  { request, sent, unanswered }: Placement,
-  placed: OrderInfo,
-  signal: AbortSignal,
-): Promise<void> {
-  const drafts = [sent.draft, ...(unanswered?.drafts ?? [])];
-  const { waiterPin } = request.checkoutRequest;
-  const reason = translateText("order.rejectReason.terminalProblem");
-  for (const { id: orderId, restaurantId } of await twinsOf(env, placed, { drafts, sent }, signal)) {
-    await env.backend.invalidateOrder({ orderId, reason, restaurantId, waiterPin }, signal);
+): Promise<Placed | undefined> {
+  const { draft = null, restaurantId } = request.checkoutRequest;
+  const work = note.read();
+  const found = work && (await arrivedOrder(env, { id, work }, draft, signal));
+  if (found && isSameDraft(found.draft, draft)) return { ok: true, value: found.order };
+  if (found && work.stage !== "Done") {
+    follow(env, { id, work }, { order: found.order, isAnswered: false });
+    return undefined;
   }
+  const { drafts, lastKnownId, old } = work?.drafts.length ? work : known;
+  if (old && (await isOutdated(env, old, drafts, signal))) return failed({ tag: "OrderChanged", order: old });
+  const sent: SentOrder = { drafts: [draft, ...drafts], invoice, lastKnownId, old, restaurantId, stage: "Sent" };
+  await note.write(sent);
+  const answer = await send(env, { ...request, existingOrderId: old?.id }, { id, work: sent }, signal);
+  if (!answer.ok) await note.write(answer.error.tag === "Unanswered" ? { ...sent, stage: "Lost" } : work);
+  return answer;
 }
 
 /** Places the order or changes it: once, whatever has become of an attempt before, and never over a colleague's change. */
 export async function placeOnce(env: PlacementEnv, placement: Placement, signal: AbortSignal): Promise<Placed> {
-  const { sent, unanswered } = placement;
-  if (sent.old) {
-    const isTooLate = await isOutdated(env, placement, sent.old, signal);
-    return isTooLate ? { ok: false, error: { tag: "OrderChanged" } } : send(env, placement, signal);
+  const { placements } = env.owedWork;
+  const { id, request } = placement;
+  const answer = await placements.inTurn(id, (note, inTurn) => placeInTurn(env, placement, note, inTurn), signal);
+  if (!answer) return placeOnce(env, placement, signal);
+  if (!answer.ok) return answer;
+  const { value: placed } = answer;
+  const work = placements.find(id);
+  if (!work) return answer; // a later change holds it
+  follow(env, { id, work }, { order: placed, isAnswered: true });
+  startInBackground((later) => cancelTwins(env, { placed, request, sent: work }, later));
+  for (const other of placements.all()) {
+    if (other.id === id || other.work.old?.id !== placed.id) continue;
+    startInBackground((later) => placements.settle(other.id, () => {}, later)); // this change holds that one
   }
-  const arrived = unanswered && (await arrivedOrder(env, unanswered, signal));
-  const answer = await (arrived ? bringUpToDate(env, placement, arrived, signal) : send(env, placement, signal));
-  if (answer.ok) startInBackground((later) => cancelTwins(env, placement, answer.value, later));
   return answer;
 }

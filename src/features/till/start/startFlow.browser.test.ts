@@ -7,6 +7,7 @@ import { addMilliseconds } from "../../../core/utcTime.ts";
 import { UUID } from "../../../core/uuid.ts";
 import type { MenuEntityId } from "../../../core/uuid.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
+import { newSlot } from "../../../fennic/dom/slot.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { CheckoutRequest } from "../../../model/checkout/checkoutRequest.ts";
 import { withDraftItem } from "../../../model/checkout/draftItems.ts";
@@ -96,19 +97,23 @@ function open(mode: NewOrderInitMode, { dish = dishes.tiramisu }: { readonly dis
     timer: clock.timer,
     userStorage,
   });
-  build(
-    newOrderInitFlow({
-      ...session,
-      mode,
-      changeDineInLocation: () => {},
-      exit: () => {},
-      newOrderWithRestaurantId: (id) => done.push(id),
-      orderSubmitted: ({ id }) => done.push(`order ${id}`),
-    }),
-  );
+  const leave = build(() => {
+    const shown = newSlot();
+    shown.replace(
+      newOrderInitFlow({
+        ...session,
+        mode,
+        changeDineInLocation: () => {},
+        exit: () => {},
+        newOrderWithRestaurantId: (id) => done.push(id),
+        orderSubmitted: ({ id }) => done.push(`order ${id}`),
+      }),
+    );
+    return () => shown.replace(() => {});
+  });
   /** The device does, and its timers with it. */
   const sleep = (ms: number): void => void (slept += ms);
-  return { allOrders, clock, done, held, live, menus, sleep };
+  return { allOrders, clock, done, held, leave, live, menus, sleep };
 }
 
 test("an order of a restaurant that isn't one's own says so; a new one can be taken for another", () => {
@@ -151,6 +156,23 @@ test("an order whose answer got lost isn't placed again, whatever staff and the 
   pressId("NewOrder.accept");
   await choose("asap");
   await vi.waitFor(() => expect(done).toEqual(["new", 8, "order 8"]));
+});
+
+test.each([
+  ["leads to it", false, true, "order 8"],
+  ["that was left says nothing of it", true, true, undefined],
+  ["that was left tells when it isn't there", true, false, expect.stringContaining("unsuccessful")],
+])("once an order whose answer got lost is there, the page %s", async (_, isLeft, isThere, next) => {
+  const { allOrders, clock, done, held, leave } = open(takeaway);
+  held.losesAnswers = true;
+  pressId("NewOrder.accept");
+  await choose("asap");
+  await vi.waitFor(() => expect(done).toEqual(["new"]));
+  if (isLeft) leave();
+  if (isThere) allOrders.write([{ ...unbilled, hasOrderDraft: true, restaurantId: sampleRestaurantId }]);
+  await clock.pass(5000);
+  await wait(20);
+  expect(done[1]).toEqual(next);
 });
 
 test("what a colleague changes while staff are asked for the time isn't undone", async () => {

@@ -1,0 +1,71 @@
+import { expect, test, vi } from "vitest";
+import { addMilliseconds, UTCTime } from "../core/utcTime.ts";
+import { memoryTexts } from "../device/sharedTexts.ts";
+import type { OwedCancellation } from "../model/owedKinds.ts";
+import { openOwedWork } from "./owedWork.ts";
+import { testOrder } from "./scriptedLiveData.fixture.ts";
+
+const noon = UTCTime("2025-03-10T12:00Z");
+const { signal } = new AbortController();
+const work = (reason: string): OwedCancellation => ({ old: testOrder(7), reason });
+const pause = () => new Promise((resolve) => setTimeout(resolve, 10));
+
+/** Several windows of one device. */
+async function openWindows(count: number, texts = memoryTexts(), now = () => noon) {
+  const all = await Promise.all(Array.from({ length: count }, () => openOwedWork(texts, now)));
+  return all.map(({ cancellations }) => cancellations);
+}
+
+test("noted work is done once by all windows together, and by the next start when none has done it", async () => {
+  const texts = memoryTexts();
+  const [first, second] = await openWindows(2, texts);
+  await first!.inTurn("7", (note) => note.write(work("closed")), signal);
+  const print = vi.fn<(done: OwedCancellation) => Promise<unknown>>(pause);
+  await Promise.all([first!, second!, first!, second!].map((one) => one.settle("7", print, signal)));
+  expect(print.mock.calls.map(([{ reason }]) => reason)).toEqual(["closed"]);
+  expect([first!.all(), second!.all()]).toEqual([[], []]);
+
+  await second!.inTurn("8", (note) => note.write(work("no flour")), signal);
+  const [next] = await openWindows(1, texts);
+  expect(next!.find("8")?.reason).toBe("no flour");
+  await expect(next!.settle("8", () => Promise.reject(new Error("no paper")), signal)).rejects.toThrow("no paper");
+  expect(await texts.all()).toEqual(new Map()); // staff have been told
+});
+
+test("who waits for a turn finds what the one before has left", async () => {
+  const windows = await openWindows(2);
+  const steps = windows.map((one) =>
+    one.inTurn(
+      "7",
+      async (note) => {
+        const before = note.read()?.reason;
+        await note.write(work(before ? `${before}, issued` : "closing"));
+        await pause();
+        return before;
+      },
+      signal,
+    ),
+  );
+  expect(await Promise.all(steps)).toEqual([undefined, "closing"]);
+  expect(windows[1]!.find("7")?.reason).toBe("closing, issued");
+});
+
+test("a full database costs nothing, and what nobody has done for a day is forgotten", async () => {
+  const errors = vi.spyOn(console, "error").mockReturnValue();
+  const texts = memoryTexts();
+  const full = { ...texts, write: () => Promise.reject(new Error("full")) };
+  const [kept] = await openWindows(1, full);
+  await kept!.inTurn("9", (note) => note.write(work("closed")), signal);
+  const print = vi.fn<() => void>();
+  await kept!.settle("9", print, signal);
+  await kept!.settle("9", print, signal);
+  expect(print).toHaveBeenCalledOnce();
+  expect(errors).toHaveBeenCalled();
+  errors.mockRestore();
+
+  const [old] = await openWindows(1, texts);
+  await old!.inTurn("7", (note) => note.write(work("closed")), signal);
+  const [next] = await openWindows(1, texts, () => addMilliseconds(noon, 25 * 3_600_000));
+  expect(next!.all()).toEqual([]);
+  expect(await texts.all()).toEqual(new Map());
+});
