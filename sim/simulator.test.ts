@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { WebSocket } from "ws";
+import { methods, services, unauthMethods } from "../src/backend/methods.ts";
 import type { Json, JsonObject } from "../src/core/schema.ts";
 import { StaffId } from "../src/model/ids.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
@@ -9,7 +10,7 @@ import { sampleRestaurantId } from "./sampleIds.ts";
 import { promotionIds } from "./samplePromotions.ts";
 import { startSimulator } from "./startSimulator.ts";
 import type { RunningSimulator } from "./startSimulator.ts";
-import { answers, serviceAnswers } from "./subjects.ts";
+import { answers, serviceAnswers, unauthAnswers } from "./subjects.ts";
 import { placeOrder } from "./subjects/placeOrder.ts";
 
 let simulator: RunningSimulator;
@@ -72,6 +73,14 @@ const decision = ({ id, restaurantId }: OrderInfo): Json => ({
   restaurantId,
   confirmationStatus: { tag: "Accepted", deliveryTime: "2030-01-01T12:00:00.000Z" },
   message: null,
+});
+
+test("every call of the program has its answer in sim/subjects/", () => {
+  const unanswered = (table: object, handlers: object): readonly string[] =>
+    Object.keys(table).filter((operation) => !Object.hasOwn(handlers, operation));
+  expect(unanswered(methods, answers)).toEqual([]);
+  expect(unanswered(unauthMethods, unauthAnswers)).toEqual([]);
+  expect(unanswered(services, serviceAnswers)).toEqual([]);
 });
 
 describe("login", () => {

@@ -42,8 +42,6 @@ export const multiSetInsert = <T extends Element>(element: T, set: MultiSet<T>, 
   multiSetAlter((count) => count + times, element, set);
 export const multiSetRemove = <T extends Element>(element: T, set: MultiSet<T>, times = 1): MultiSet<T> =>
   multiSetAlter((count) => count - times, element, set);
-export const multiSetRemoveAll = <T extends Element>(element: T, set: MultiSet<T>): MultiSet<T> =>
-  multiSetAlter(() => 0, element, set);
 
 /** The number of occurrences; `set.size` is that of distinct elements. */
 export const multiSetSize = (set: ReadonlyMap<unknown, number>): number =>

@@ -16,7 +16,6 @@ export const orderedMapFromArray = <K extends Key, V>(entries: Entries<K, V>): O
   entries,
   index: new Map(entries),
 });
-export const orderedMapEmpty: OrderedMap<never, never> = orderedMapFromArray<never, never>([]);
 
 export const lookupOrderedMap = <K extends Key, V>(key: K, map: OrderedMap<K, V>): V | undefined => map.index.get(key);
 export const orderedMapKeys = <K extends Key, V>(map: OrderedMap<K, V>): readonly K[] =>

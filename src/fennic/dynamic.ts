@@ -139,7 +139,7 @@ export const sampleDynWith = <T, U, R>(
 // Fewer changes
 
 /** What `===` compares rightly. Others go through the `…By` forms, with the equality of their schema. */
-export type Plain = string | number | boolean | undefined;
+type Plain = string | number | boolean | undefined;
 const identical = <T>(a: T, b: T): boolean => a === b;
 
 /** Changes only when `same`, given the value before and the new one, is false. */
@@ -200,7 +200,7 @@ export const holdUniqDyn = <T extends Plain>(dynamic: Dynamic<T>): Dynamic<T> =>
 export const holdLastJustDyn = <T extends {}>(dynamic: Dynamic<T | undefined>): Dynamic<T | undefined> =>
   fold("foldDynMaybe", (payload) => payload ?? none, dynamic.read(), dynChanges(dynamic));
 
-export interface WithPrevious<T> {
+interface WithPrevious<T> {
   readonly previous: T | undefined;
   readonly current: T;
 }

@@ -13,7 +13,7 @@ const OwedCancellation: Schema<OwedCancellation> = owedCancellation;
 
 const owedOrderChange = record({ order: OrderInfo, mPreviousOrder: optional(OrderInfo) });
 /** An order that an integration has confirmed or changed; after a change with its version before. */
-export interface OwedOrderChange extends TypeOf<typeof owedOrderChange> {}
+interface OwedOrderChange extends TypeOf<typeof owedOrderChange> {}
 const OwedOrderChange: Schema<OwedOrderChange> = owedOrderChange;
 
 /** What must happen exactly once. A row is what a device keeps of it: enough to tell what has come of it, and to go on. */

@@ -24,7 +24,7 @@ export interface Note<T> {
  * What must happen once, such as an order's receipt or the ticket of an accepted order. It is noted before it begins and struck
  * out once it is done, so that neither a restart in between loses it nor a second answer, or a second window, does it again.
  */
-export interface OwedWork<T> {
+interface OwedWork<T> {
   /** Runs the task in the turn of this work, among all windows. */
   readonly inTurn: <R>(
     id: string,

@@ -1,4 +1,4 @@
-import { el, text } from "../fennic/dom/builder.ts";
+import { el, elPlain, text } from "../fennic/dom/builder.ts";
 import type { Prop } from "../fennic/dom/builder.ts";
 import { attr, attrs, withClass } from "../fennic/dom/props.ts";
 import { elementMaker } from "../form/formLayout.ts";
@@ -34,14 +34,14 @@ export const paragraph = elementMaker("p", "");
 export const hint = elementMaker("span", "u-text-hint u-va-middle");
 export const plainDiv = elementMaker("div", "");
 export const plainSpan = elementMaker("span", "");
-export const lineBreak = (props: readonly Prop[] = []): void => el("br", props);
+export const lineBreak = (): void => elPlain("br");
 
 // Lists; what can be touched in them stands in `listItems.ts`
 export const mdcList = elementMaker("ul", "mdc-list list");
 export const mdcListDiv = elementMaker("div", "mdc-list list");
 export const listGroup = elementMaker("div", "mdc-list-group");
 export const listGroupSubheader = elementMaker("h2", "mdc-list-group__subheader");
-export const listDivider = (props: readonly Prop[] = []): void => el("hr", [withClass("mdc-list-divider"), ...props]);
+export const listDivider = (): void => el("hr", [withClass("mdc-list-divider")]);
 export const listItem = elementMaker("li", "mdc-list-item list__item");
 export const listItemLabel = elementMaker("label", "mdc-list-item list__item");
 export const listItemDiv = elementMaker("div", "mdc-list-item list__item");

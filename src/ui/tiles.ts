@@ -43,12 +43,11 @@ interface SelectableTilesOptions<T> {
   readonly items: readonly TilesGridItem<TileValue<T>>[];
   readonly selection: Ref<T | undefined>;
   readonly gridProps?: readonly Prop[];
-  readonly tileProps?: readonly Prop[];
 }
 
 /** Tiles of which the chosen one is marked. */
 export function selectableTilesGrid<T extends {}>(options: SelectableTilesOptions<T>): void {
-  const { same, items, selection, gridProps = [], tileProps: further = [] } = options;
+  const { same, items, selection, gridProps = [] } = options;
   const markedWhenChosen = (value: T): Prop => {
     const isChosen = selection.dynamic.map((chosen) => chosen !== undefined && same(value, chosen));
     return combineProps(
@@ -63,10 +62,10 @@ export function selectableTilesGrid<T extends {}>(options: SelectableTilesOption
         continue;
       }
       const { value } = item;
-      if (value.tag === "Action") el("div", [...tileProps(item, value.run), ...further], item.widget);
+      if (value.tag === "Action") el("div", tileProps(item, value.run), item.widget);
       else {
         const choose = (): void => selection.write(value.value);
-        el("div", [...tileProps(item, choose), ...further, markedWhenChosen(value.value)], item.widget);
+        el("div", [...tileProps(item, choose), markedWhenChosen(value.value)], item.widget);
       }
     }
   });

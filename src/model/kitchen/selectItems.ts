@@ -169,7 +169,7 @@ function isAdditional<S>(tables: CatalogueTables, applied: AppliedSelection<S>):
   return (item) => categoriesOfLine(tables, item).some((category) => listed.has(category));
 }
 
-export interface Partition<T> {
+interface Partition<T> {
   readonly yes: readonly T[];
   readonly no: readonly T[];
 }

@@ -6,12 +6,12 @@ import type { Catalogue } from "./catalogue.ts";
 import { localizedTextFor } from "./localizedText.ts";
 import type { CatalogueCategory, CatalogueProduct } from "./product.ts";
 
-export interface ProductInView {
+interface ProductInView {
   readonly id: MenuEntityId;
   readonly product: CatalogueProduct;
   readonly translatedName: string;
 }
-export interface CategoryInView {
+interface CategoryInView {
   readonly id: MenuEntityId;
   readonly category: CatalogueCategory;
   readonly name: string;

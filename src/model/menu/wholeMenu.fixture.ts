@@ -53,7 +53,7 @@ const scheduledLarge: Json = [
 const packaging = { allowedContainers: [ids.box], volume: { numerator: 1, denominator: 2 } };
 
 const weekdays = { monday: [], tuesday: [], wednesday: [], thursday: [], friday: [], saturday: [] };
-export const wholeWeek = { ...weekdays, sunday: [{ from: 79200, to: 93600 }] };
+const wholeWeek = { ...weekdays, sunday: [{ from: 79200, to: 93600 }] };
 
 const margherita = {
   allergens: [

@@ -4,11 +4,14 @@ import type { Json, JsonObject } from "../../../core/schema.ts";
 import type { SecurityPolicy } from "../../../device/appConfig.ts";
 import type { Locale } from "../../../i18n/locale.ts";
 
-/** The parties that the relay connects: the portal's gateway, its terminal app and the relay service. */
+/**
+ * The parties that the relay connects. Takeaway is the portal's gateway, T-Connect its app for restaurants, which runs beside
+ * this program, and Moraine the platform's service that follows and joins what the two say.
+ */
 export type Target = "Takeaway" | "TConnect" | "Moraine";
 const targets: readonly Json[] = ["Takeaway", "TConnect", "Moraine"] satisfies readonly Target[];
 
-/** What this program and the relay service send each other. */
+/** What this program and Moraine send each other. */
 interface RelayEnvelope {
   readonly source: Target;
   readonly targets: readonly Target[];
@@ -25,7 +28,7 @@ export interface RelayAuthData {
 export const heartbeat = "2:::";
 export const keepAlive = "ping";
 
-/** The first message on each connection to the relay service. */
+/** The first message on each connection to Moraine. */
 export const writeAuthMessage = (
   tconnectIds: readonly string[],
   { authToken, securityPolicy, locale, appVersion }: RelayAuthData,
@@ -38,7 +41,7 @@ export const logPayload = (message: string): Json => ({ name: "Ventarro log", ar
 /** An event as the portal's own programs take it. */
 export const eventFrame = (payload: Json): string => `5:::${JSON.stringify(payload)}`;
 
-// The errors are texts that the relay service knows, in a wording of their own.
+// The errors are texts that Moraine knows, in a wording of their own.
 const mismatch = (expected: string): string => `(TypeMismatch ${JSON.stringify(expected)})`;
 
 function parse(text: string): Result<Json, string> {

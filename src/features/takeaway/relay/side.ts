@@ -3,8 +3,7 @@ import { startTask } from "../../../core/task.ts";
 import type { Timer } from "../../../core/timer.ts";
 import type { WebSocketBridge } from "../../../device/hostGlobals.ts";
 import { retryOrLogError } from "../retryPolicy.ts";
-import type { RelayAuthData } from "./messages.ts";
-import { wsClose, wsConnect, wsOnClose, wsReadyState, wsSend } from "./webSocket.ts";
+import { wsClose, wsConnect, wsOnClose, wsReadyState, wsSend, wsStartServer } from "./webSocket.ts";
 import type { ConnectionCell, WsConnection, WsFrame, WsServer } from "./webSocket.ts";
 
 export interface RelayHost {
@@ -12,8 +11,14 @@ export interface RelayHost {
   readonly timer: Timer;
 }
 
+interface SideNames {
+  /** The beginning of all that the logs say of it. */
+  readonly tag: "[T-Connect]" | "[Takeaway]" | "[Moraine]";
+  /** Within a sentence of theirs. */
+  readonly name: "T-Connect" | "takeaway" | "moraine";
+}
 /** One of the relay's connections, whichever socket it has at the time. */
-interface Side {
+export interface Side extends SideNames {
   readonly timer: Timer;
   readonly cell: ConnectionCell;
   /** Ends what is done regularly for the current socket. */
@@ -25,27 +30,17 @@ interface Side {
 export interface ClientSide extends Side {
   readonly bridge: WebSocketBridge;
 }
-/** Where the portal's terminal app connects to this program. */
+/** Where T-Connect connects to this program. */
 export interface TConnectSide extends Side {
   readonly cell: WsServer;
 }
-export const newSide = <C extends ConnectionCell>(timer: Timer, cell: C) => ({
+const newSide = <C extends ConnectionCell>(names: SideNames, timer: Timer, cell: C) => ({
+  ...names,
   timer,
   cell,
   stopTick(): void {},
   counter: 0,
 });
-
-export interface RelayProxy {
-  readonly tconnect: TConnectSide;
-  readonly takeaway: ClientSide;
-  readonly moraine: ClientSide;
-  readonly tconnectIds: readonly string[];
-  readonly authData: RelayAuthData;
-}
-
-/** So many ticks without a sign of life, and the connection counts as dead. */
-export const patience = 3;
 
 function repeat(timer: Timer, ms: number, run: () => void): () => void {
   const next = () =>
@@ -57,18 +52,26 @@ function repeat(timer: Timer, ms: number, run: () => void): () => void {
   return () => timer.cancelTimeout(pending);
 }
 
+interface SocketHandlers {
+  /** Counts the tick, and shows the other end that this one lives. */
+  readonly beat: () => void;
+  /** The other end has been silent for too long. */
+  readonly giveUp: (problem: string) => void;
+  readonly closed: (text: string, code: number, reason: string) => void;
+}
 /**
- * Runs the tick as long as the socket lives. Its close event may come when the side has let go of it, even when it holds a
- * newer one, whose tick and counter must stay as they are.
+ * Looks regularly whether the other end lives, as long as the socket does. The close event may come when the side has let
+ * go of the socket, even when it holds a newer one, whose tick and counter must stay as they are.
  */
-export function followSocket(
-  side: Side,
-  mine: WsConnection,
-  tick: () => void,
-  closed: (code: number, reason: string) => void,
-): void {
+export function followSocket(side: Side, mine: WsConnection, { beat, giveUp, closed }: SocketHandlers): void {
   side.stopTick();
-  const stop = repeat(side.timer, 20_000, tick);
+  const stop = repeat(side.timer, 20_000, () => {
+    if (side.counter > 3) {
+      const problem = `${side.tag} Terminating connection as it's not responding`;
+      console.error(problem);
+      giveUp(problem);
+    } else beat();
+  });
   side.stopTick = stop;
   side.counter = 0;
   wsOnClose(mine, (code, reason) => {
@@ -77,7 +80,7 @@ export function followSocket(
       side.cell.conn = undefined;
       side.counter = 0;
     }
-    closed(code, reason);
+    closed(`${side.tag} Connection closed. Code: ${code} Reason: ${reason}`, code, reason);
   });
 }
 
@@ -95,6 +98,7 @@ function checkConnection({ conn }: ConnectionCell): Result<WsConnection, string>
   return { ok: false, error: `Connection not available. Unrecognized state ${state.contents}` };
 }
 
+/** Sends the frame if the side has an open socket, else says why it can't. */
 export function sendNow({ cell }: Side, frame: WsFrame): Result<unknown, string> {
   const open = checkConnection(cell);
   if (open.ok) wsSend(open.value, frame);
@@ -102,27 +106,30 @@ export function sendNow({ cell }: Side, frame: WsFrame): Result<unknown, string>
 }
 
 /** Sends the frame as soon as the side has an open socket. After a while it gives up, and says so with `failure`. */
-export const forward = (target: Side, frame: WsFrame, failure: string): void =>
+export const forward = (target: Side, frame: WsFrame, failure: (reason: string) => string): void =>
   startTask((signal) => {
     const attempt = (): Result<unknown, string> => {
       const sent = sendNow(target, frame);
-      return sent.ok ? sent : { ok: false, error: failure + sent.error };
+      return sent.ok ? sent : { ok: false, error: failure(sent.error) };
     };
     return retryOrLogError(target.timer, attempt, signal);
   });
 
 /** Ends the connection, if it is open, and lets go of it either way. */
-export function dropConnection({ cell }: Side, tag: string, end: (conn: WsConnection) => void): void {
+export function dropConnection({ cell, tag }: Side, end: (conn: WsConnection) => void): void {
   const open = checkConnection(cell);
   if (open.ok) end(open.value);
   else console.log(`${tag} Failed to close connection: ${open.error}`);
   cell.conn = undefined;
 }
 
+export const createTConnectSide = ({ bridge, timer }: RelayHost, host: string, port: number): TConnectSide =>
+  newSide({ tag: "[T-Connect]", name: "T-Connect" }, timer, wsStartServer(bridge, host, port));
+
 const connect = (bridge: WebSocketBridge, address: string): WsConnection =>
   wsConnect(bridge, address, { handshakeTimeout: 10_000 });
-export const openClientSide = ({ bridge, timer }: RelayHost, address: string): ClientSide => ({
-  ...newSide<ConnectionCell>(timer, { conn: connect(bridge, address) }),
+export const openClientSide = (names: SideNames, { bridge, timer }: RelayHost, address: string): ClientSide => ({
+  ...newSide<ConnectionCell>(names, timer, { conn: connect(bridge, address) }),
   bridge,
 });
 /** Ends the connection, also one that is still being made. */
