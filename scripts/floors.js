@@ -1,13 +1,26 @@
 import { dirname, relative, resolve, sep } from "node:path";
 
 // From the ground up: a floor of src/ imports from itself and from those before it; tests and their fixtures may look anywhere.
-const floors = ["core", "i18n", "fennic", "form", "model", "backend", "device", "stores", "ui", "features", "shell"];
+const floors = [
+  "core",
+  "i18n",
+  "fennic",
+  "form",
+  "model",
+  "backend",
+  "device",
+  "printers",
+  "stores",
+  "ui",
+  "features",
+  "shell",
+];
 
 // What a feature offers to the others; "*" is every file that stands directly in its folder.
 const offered = {
   cart: ["*", "creator/itemCreator", "creator/modifierGroup", "creator/parts"],
   delivery: ["courierMarketDialog", "courierRules", "deliveryStatus", "paymentMethodDialog"],
-  fiscal: ["*", "elzab/elzabPrinter", "novitus/novitusPrinter", "posnet/posnetPrinter"],
+  fiscal: ["fiscalServices", "fiscalSettings", "orderReceipt", "orderReceiptFlow", "receiptAction", "receiptLines"],
   invoices: ["orderInvoice"],
   kitchen: ["dishSelection"],
   orders: ["itemDetails"],

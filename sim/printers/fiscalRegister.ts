@@ -1,6 +1,7 @@
 import { readJsonText, renderForeignError, writeJsonText } from "../../src/core/jsonText.ts";
 import { additiveNegate, additiveSum, scaleMoney, noMoney } from "../../src/core/money.ts";
 import type { Schema } from "../../src/core/schema.ts";
+import { VatId } from "../../src/model/ids.ts";
 import {
   answerWith,
   cancelReceiptOperation,
@@ -9,9 +10,8 @@ import {
   PrintReceiptResponsePayload,
   requestWith,
   StatusResponsePayload,
-} from "../../src/features/fiscal/register/registerTypes.ts";
-import type { Operation, PrintReceiptRequestPayload } from "../../src/features/fiscal/register/registerTypes.ts";
-import { VatId } from "../../src/model/ids.ts";
+} from "../../src/printers/register/registerTypes.ts";
+import type { Operation, PrintReceiptRequestPayload } from "../../src/printers/register/registerTypes.ts";
 import type { World } from "../world.ts";
 import { vatLetters } from "./fiscalMemory.ts";
 import type { PaperReceipt, VatSums } from "./fiscalMemory.ts";

@@ -1,6 +1,6 @@
 import { additiveAbs, additiveNegate, Money } from "../../src/core/money.ts";
-import { encodeCodePage852 } from "../../src/features/printing/render/characters.ts";
-import { padSideBySide } from "../../src/features/printing/render/textLayout.ts";
+import { encodeCodePage852 } from "../../src/printers/escPos/characters.ts";
+import { padSideBySide } from "../../src/printers/textLayout.ts";
 import { vatLetters } from "./fiscalMemory.ts";
 import type { PaperDiscount, PaperReceipt, VatSums } from "./fiscalMemory.ts";
 import { vatSums } from "./fiscalWorks.ts";

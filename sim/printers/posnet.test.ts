@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { posnetSend, runPosnetTask } from "../../src/features/fiscal/posnet/posnetPrinter.ts";
-import { SimulatedPrinter } from "../../src/features/fiscal/simulatedPrinter.fixture.ts";
+import { posnetSend, runPosnetTask } from "../../src/printers/posnet/posnetPrinter.ts";
+import { SimulatedPrinter } from "../../src/printers/simulatedPrinter.fixture.ts";
 import { startPosnetPrinter } from "./posnet.ts";
 
 const printer = new SimulatedPrinter(runPosnetTask, startPosnetPrinter);

@@ -3,7 +3,7 @@ import type { TZLabel } from "../../core/localDateTime.ts";
 import { noMoney } from "../../core/money.ts";
 import { StaffId } from "../../model/ids.ts";
 import type { PrintCommand } from "../../model/printing/printCommand.ts";
-import { elementsText } from "../printing/render/textLayout.ts";
+import { elementsText } from "../../printers/textLayout.ts";
 import { minutesFromNoon, noon, testDriver, testJob, testTrip } from "./deliveries.fixture.ts";
 import { tripPrintout } from "./tripPrintout.ts";
 import type { TripWithDriver } from "./trips.ts";

@@ -33,6 +33,7 @@ import { NonFiscalPrinterRef } from "../../model/fiscal/fiscalConnection.ts";
 import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
 import type { PrinterForAccount } from "../../model/printing/printer.ts";
 import { hasDevelopmentFeature } from "../../model/staff/permissions.ts";
+import { makes, makesWith } from "../../printers/makes.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { dialogButton } from "../../ui/buttons.ts";
 import { mdcListDiv } from "../../ui/elements.ts";
@@ -49,14 +50,8 @@ export interface ConnectionDialogEnv extends Pick<Session, "fiscal" | "fiscaliza
   readonly updateConnection: (connection: FiscalConnection | undefined) => void;
 }
 
-const Family = enumeration(["POSNET", "Novitus", "ElZab", "WKF"]);
+const Family = enumeration(makesWith("label"));
 type Family = TypeOf<typeof Family>;
-const families: { readonly [F in Family]: { readonly label: string; readonly port: number } } = {
-  POSNET: { label: "POSNet", port: 6666 },
-  Novitus: { label: "Novitus", port: 6001 },
-  ElZab: { label: "ElZab", port: 1001 },
-  WKF: { label: "Wirtualna kasa fiskalna", port: 5897 },
-};
 
 const PrinterChoice = optional(NonFiscalPrinterRef);
 type PrinterChoice = TypeOf<typeof PrinterChoice>;
@@ -78,13 +73,11 @@ const portCodec: FieldTextCodec<number> = {
 };
 
 function familyOptions({ config, staffInfo }: ConnectionDialogEnv, current: Family) {
-  const plain = (["POSNET", "Novitus", "ElZab"] as const).map((family) =>
-    selectOption<Family>(families[family].label, family),
-  );
+  const plain = makesWith("protocol").map((family) => selectOption<Family>(makes[family].label, family));
   if (!hasDevelopmentFeature(staffInfo, "WKF") && current !== "WKF") return plain;
-  const register = selectOption<Family>(families.WKF.label, "WKF");
+  const register = selectOption<Family>(makes.WKF.label, "WKF");
   if (config.platform === "Android") return [...plain, register];
-  const label = `${families.WKF.label} ${translateText("views.settings.fiscalization.message.onlyOnAndroid")}`;
+  const label = `${makes.WKF.label} ${translateText("views.settings.fiscalization.message.onlyOnAndroid")}`;
   return [...plain, { ...register, label, disabled: true }];
 }
 
@@ -130,14 +123,14 @@ function newConnectionForm(env: ConnectionDialogEnv) {
       initial: known?.tag === "WKF" ? "" : (known?.host ?? ""),
       validations: [validateWhen(usesNetwork.dynamic, isEmpty)],
     },
-    port: { initial: known?.port ?? families[family].port },
+    port: { initial: known?.port ?? makes[family].port },
     printer: { initial: chosen },
   });
   const chosenFamily = queryParsedOrDefault(family, form.family);
   subscribeEvent(() => {
     const now = chosenFamily.read();
     usesNetwork.write(now !== "WKF");
-    merge(families[now].port, form.port);
+    merge(makes[now].port, form.port);
   }, fieldUserEdits(form.family));
   const drawer = newRef(known && known.tag !== "WKF" ? (known.cashDrawerEnabled ?? false) : false);
   return { form, chosenFamily, drawer, printers };

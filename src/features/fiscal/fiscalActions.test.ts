@@ -10,9 +10,9 @@ import { AccountId } from "../../core/uuid.ts";
 import { hostGlobals } from "../../device/hostGlobals.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
+import { runOnDevice } from "../../printers/runOnDevice.ts";
 import { cancelTransactionFiscalAction, testPrintoutFiscalAction } from "./fiscalActions.ts";
 import type { FiscalAction } from "./fiscalActions.ts";
-import { runOnDevice } from "./fiscalDrivers.ts";
 
 // What no button of the settings shows yet, or not for every printer; the rest is used in the browser.
 

@@ -1,18 +1,21 @@
 import type { Day } from "../../core/day.ts";
+import { text } from "../../fennic/dom/builder.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
-import type { FiscalTasks } from "./fiscalTask.ts";
+import type { Driver, FiscalTasks } from "../../printers/driver.ts";
+import { makes } from "../../printers/makes.ts";
+import { testPrintout } from "../../printers/testPrintout.ts";
+import { iconDone } from "../../ui/icons.ts";
 import type { PrintableReceipt, ReceiptEnv } from "./receiptAction.ts";
+import { outcomeRow } from "./statusDialog.ts";
 
-// What the terminal can ask of its fiscal device. The devices' own languages load when the first of this is asked.
+// What the terminal can ask of its fiscal device, of whatever make that is.
 
-export const loadFiscalDrivers = () => import("./fiscalDrivers.ts");
 const loadReceiptAction = () => import("./receiptAction.ts");
-/** Fetches them ahead, so that receipts need no network. */
+/** Fetches it ahead with the devices' own languages, so that receipts need no network. */
 export async function loadFiscalParts(): Promise<void> {
-  await Promise.all([loadFiscalDrivers(), loadReceiptAction()]);
+  await Promise.all([loadReceiptAction(), ...Object.values(makes).map(({ load }) => load())]);
 }
-type Drivers = Awaited<ReturnType<typeof loadFiscalDrivers>>;
 
 export interface FiscalAction {
   readonly title: string;
@@ -21,24 +24,44 @@ export interface FiscalAction {
   /** Asked for at each run. */
   readonly tasks: () => Promise<FiscalTasks>;
 }
-const action = (title: PlainKey, tasks: (drivers: Drivers) => FiscalTasks): FiscalAction => ({
+
+/** All that it does, it does over one connection. A message stays to be read. */
+const action = (
+  title: PlainKey,
+  task: (driver: Driver<never>, link: never) => Promise<unknown>,
+  message?: PlainKey,
+): FiscalAction => ({
   title: translateText(title),
   showStatusModalDialog: true,
-  tasks: async () => tasks(await loadFiscalDrivers()),
+  async tasks() {
+    return (driver) => async (device) => {
+      await device.connect((link) => task(driver, link));
+      if (message === undefined) return { tag: "ResultNone" };
+      return { tag: "ResultContent", content: () => outcomeRow(iconDone, () => text(translateText(message))) };
+    };
+  },
 });
 
 export const testPrintoutFiscalAction = (): FiscalAction =>
-  action("views.settings.testPrintout", (drivers) => drivers.testPrintoutTasks());
+  action("views.settings.testPrintout", (driver, link) => driver.printDocument(link, testPrintout().document));
 export const openCashDrawerFiscalAction = (): FiscalAction => ({
-  ...action("print.tasks.openCashDrawer", (drivers) => drivers.openCashDrawerTasks),
+  ...action("print.tasks.openCashDrawer", (driver, link) => driver.openCashDrawer(link)),
   showStatusModalDialog: false,
 });
 export const dailyReportFiscalAction = (day: Day): FiscalAction =>
-  action("print.tasks.dailyReport", (drivers) => drivers.dailyReportTasks(day));
+  action("print.tasks.dailyReport", (driver, link) => driver.dailyReport(link, day));
 export const connectionTestFiscalAction = (): FiscalAction =>
-  action("print.testing.connectionTest", (drivers) => drivers.connectionTestTasks);
+  action(
+    "print.testing.connectionTest",
+    (driver, link) => driver.testConnection(link),
+    "print.messages.everythingIsFine",
+  );
 export const cancelTransactionFiscalAction = (): FiscalAction =>
-  action("print.tasks.cancelingTransaction", (drivers) => drivers.cancelTransactionTasks);
+  action(
+    "print.tasks.cancelingTransaction",
+    (driver, link) => driver.cancelReceipt(link),
+    "print.messages.currentTransactionCanceled",
+  );
 
 /** Issues one receipt. What its runs have come to stays known from one to the next. */
 export function receiptFiscalAction(env: ReceiptEnv, printable: PrintableReceipt): FiscalAction {

@@ -1,19 +1,17 @@
 import type { Backend } from "../../backend/backend.ts";
 import type { Storage } from "../../core/storage.ts";
-import type { MobileDevice } from "../../device/mobileDevice.ts";
 import { combine } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import type { CashDrawerTrigger, WkfAuth } from "../../model/fiscal/fiscalConnection.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
-import type { PrintService } from "../printing/printService.ts";
-import { loadFiscalDrivers, openCashDrawerFiscalAction, receiptFiscalAction } from "./fiscalActions.ts";
+import { openCashDrawerFiscalAction, receiptFiscalAction } from "./fiscalActions.ts";
 import { shouldOpenCashDrawer } from "./fiscalSettings.ts";
 import type { FiscalizationSettings } from "./fiscalSettings.ts";
 import type { PrintableReceipt, ReceiptEnv } from "./receiptAction.ts";
-import { wkfAuthConfiguration } from "./register/registerConfiguration.ts";
+import { wkfAuthConfiguration } from "./registerConfiguration.ts";
 import { resumeReceipts } from "./resumeReceipts.ts";
-import { runFiscalAction } from "./runFiscalAction.ts";
-import type { FiscalRunner, RunFiscalAction } from "./runFiscalAction.ts";
+import { runActionsOn } from "./runFiscalAction.ts";
+import type { DeviceEnv, RunFiscalAction } from "./runFiscalAction.ts";
 
 /** What screens ask of the fiscal device. Whatever runs is absent while there is none. */
 export interface FiscalServices {
@@ -33,11 +31,9 @@ export interface FiscalServices {
   readonly fiscalPrinterConfigured: Dynamic<boolean>;
 }
 
-interface FiscalServicesEnv extends ReceiptEnv {
+interface FiscalServicesEnv extends ReceiptEnv, DeviceEnv {
   readonly backend: Pick<Backend, "getOrderDetails" | "getWkfConfig" | "setOrderReceiptInfo">;
-  readonly device: Pick<MobileDevice, "bluetooth" | "fetch">;
   readonly fiscalizationSettings: FiscalizationSettings;
-  readonly print: Pick<PrintService, "legacyPrintSettings" | "lookupPrinter">;
   readonly sessionId: string;
   readonly staffInfo: Pick<StaffInfo, "isOrderManager" | "restaurants">;
   readonly userStorage: Storage;
@@ -45,19 +41,9 @@ interface FiscalServicesEnv extends ReceiptEnv {
 
 /** Made once for a session. */
 export function newFiscalServices(env: FiscalServicesEnv): FiscalServices {
-  const { device, fiscalizationSettings, openMessageBox, print, staffInfo } = env;
+  const { fiscalizationSettings, staffInfo } = env;
   const { autoPrintEnabled, connection } = fiscalizationSettings;
-  const registerEnv = { device, lookupPrinter: print.lookupPrinter };
-  const runner = connection.dynamic.map(
-    (target): FiscalRunner | undefined =>
-      target &&
-      (async (action, updateStatus, signal) => {
-        const { runOnDevice } = await loadFiscalDrivers();
-        return runOnDevice(registerEnv, target, await action.tasks(), updateStatus, signal);
-      }),
-  );
-  const { printerLock } = print.legacyPrintSettings;
-  const posTaskCb = runFiscalAction({ openMessageBox, runner, printerLock });
+  const posTaskCb = runActionsOn(env, connection.dynamic);
   resumeReceipts(env);
   const opensDrawer = (tag: CashDrawerTrigger["tag"]): Dynamic<(() => void) | undefined> =>
     combine(posTaskCb, shouldOpenCashDrawer({ tag }, fiscalizationSettings), (run, isOn) =>

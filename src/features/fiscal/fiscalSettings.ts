@@ -5,6 +5,7 @@ import { persistentRef } from "../../fennic/persistent.ts";
 import type { Ref } from "../../fennic/ref.ts";
 import type { CashDrawerTrigger, FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
 import { userItems } from "../../model/storedItems.ts";
+import { isFiscalPrinter } from "../../printers/makes.ts";
 
 /** This terminal's fiscal device, and what it does by itself. */
 export interface FiscalizationSettings {
@@ -21,21 +22,11 @@ export const loadFiscalizationSettings = (storage: Storage): FiscalizationSettin
   cashDrawerOpenTriggers: persistentRef(userItems["fiscalPrinter:cashDrawerOpenTriggers"], storage),
 });
 
-function hasCashDrawer(connection: FiscalConnection | undefined): boolean {
-  switch (connection?.tag) {
-    case "POSNET":
-    case "Novitus":
-    case "ElZab":
-      return connection.cashDrawerEnabled ?? false;
-    case "Dummy":
-      return true;
-    case "WKF":
-    case undefined:
-      return false;
-  }
+function hasCashDrawer(connection: FiscalConnection): boolean {
+  return isFiscalPrinter(connection) ? (connection.cashDrawerEnabled ?? false) : connection.tag === "Dummy";
 }
 export const connectionCashDrawerEnabled = (connection: Dynamic<FiscalConnection | undefined>): Dynamic<boolean> =>
-  connection.map(hasCashDrawer);
+  connection.map((device) => device !== undefined && hasCashDrawer(device));
 
 /** Whether the cash drawer opens at that moment. */
 export const shouldOpenCashDrawer = (

@@ -9,18 +9,19 @@ import { receiptByNumber } from "../../model/fiscal/owedReceipt.ts";
 import type { OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
 import type { OrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { ReceiptInfo, ReceiptType } from "../../model/orders/sideRecords.ts";
+import type {
+  Driver,
+  FiscalDevice,
+  FiscalTask,
+  FiscalTasks,
+  IssuedReceipt,
+  ReceiptDevice,
+} from "../../printers/driver.ts";
+import { failureOf, OnHold, Refusal, Silence, UnclearOutcome } from "../../printers/outcome.ts";
 import type { Note } from "../../stores/owedWork.ts";
-import type { IssuedReceipt, ReceiptDevice } from "./deviceTask.ts";
-import { elzabReceiptDevice } from "./elzab/elzabTasks.ts";
-import type { FiscalDevice, FiscalTask, FiscalTasks } from "./fiscalTask.ts";
-import { novitusReceiptDevice } from "./novitus/novitusTasks.ts";
-import { failureOf, OnHold, Refusal, Silence, UnclearOutcome } from "./outcome.ts";
-import { posnetReceiptDevice } from "./posnet/posnetTasks.ts";
 import { reserveReceiptOnServer } from "./receiptOnServer.ts";
-import { wkfReceiptDevice } from "./register/registerTasks.ts";
 import { confirmReceipt, resumeReceipt, storeReceipt } from "./resumeReceipts.ts";
 import type { OwedReceiptsEnv } from "./resumeReceipts.ts";
-import { dummyReceiptDevice } from "./testPrinter.ts";
 
 export interface PrintableReceipt {
   /** Absent: the receipt belongs to no order, and the backend needn't know of it. */
@@ -183,10 +184,12 @@ function sale<Link>(env: ReceiptEnv, printable: PrintableReceipt, device: Receip
   };
 }
 
-export const receiptTasks = (env: ReceiptEnv, printable: PrintableReceipt): FiscalTasks => ({
-  posnet: sale(env, printable, posnetReceiptDevice),
-  novitus: sale(env, printable, novitusReceiptDevice),
-  elzab: sale(env, printable, elzabReceiptDevice),
-  wkf: sale(env, printable, wkfReceiptDevice(printable.receiptType)),
-  dummy: sale(env, printable, dummyReceiptDevice),
-});
+/** What the runs on a device have come to stays known from one to the next. */
+export function receiptTasks(env: ReceiptEnv, printable: PrintableReceipt): FiscalTasks {
+  const sales = new Map<Driver<never>, FiscalTask>();
+  return (driver) => {
+    const task = sales.get(driver) ?? sale(env, printable, driver.receiptDevice(printable.receiptType));
+    sales.set(driver, task);
+    return task;
+  };
+}

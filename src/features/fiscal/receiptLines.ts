@@ -7,8 +7,8 @@ import type { VatRate } from "../../model/menu/vocabulary.ts";
 import type { ItemInfo, ModifierDescription, ModifierItemDescription } from "../../model/orders/item.ts";
 import { orderLines } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { firstCharacters } from "../../printers/bytes.ts";
 import { receiptItem, withoutNegatives } from "./receipt.ts";
-import { firstCharacters } from "./windows1250.ts";
 
 /** The name as receipts and invoices have it: cut to their limit, with the VAT letter always at its end. */
 export const fiscalItemNameWithVat =

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { text } from "../../fennic/dom/builder.ts";
 import { newRef } from "../../fennic/ref.ts";
+import { Refusal } from "../../printers/outcome.ts";
+import type { FiscalTaskResult } from "../../printers/outcome.ts";
+import { newPrinterLock } from "../../printers/printerLock.ts";
 import { build, dialogOpened, find, noDialog, pressId, texts } from "../../ui/testPage.fixture.ts";
-import { newPrinterLock } from "../printing/printerLock.ts";
 import type { FiscalAction } from "./fiscalActions.ts";
-import { Refusal } from "./outcome.ts";
-import type { FiscalTaskResult } from "./outcome.ts";
 import { runFiscalAction } from "./runFiscalAction.ts";
 import type { FiscalRunner } from "./runFiscalAction.ts";
 

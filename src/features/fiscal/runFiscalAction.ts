@@ -3,13 +3,16 @@ import { startTask } from "../../core/task.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { translateText } from "../../i18n/texts.ts";
+import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
+import type { PaperEnv } from "../../printers/driver.ts";
+import { failureOf } from "../../printers/outcome.ts";
+import type { FiscalTaskResult } from "../../printers/outcome.ts";
+import type { PrinterLock } from "../../printers/printerLock.ts";
+import { runOnDevice } from "../../printers/runOnDevice.ts";
 import { makeDialog } from "../../ui/dialog.ts";
 import { simpleMessage } from "../../ui/messageBox.ts";
 import type { Message } from "../../ui/messageBox.ts";
-import type { PrinterLock } from "../printing/printerLock.ts";
 import type { FiscalAction } from "./fiscalActions.ts";
-import { failureOf } from "./outcome.ts";
-import type { FiscalTaskResult } from "./outcome.ts";
 import { fiscalStatusDialog } from "./statusDialog.ts";
 import type { FiscalOutcome, FiscalRun } from "./statusDialog.ts";
 
@@ -106,4 +109,23 @@ export function runFiscalAction({ openMessageBox, runner, printerLock }: RunnerE
     (run) =>
       run && ((action) => (action.showStatusModalDialog ? runWithDialog(run, action) : runSilently(run, action))),
   );
+}
+
+/** What it takes to reach whatever device somebody has set. */
+export interface DeviceEnv extends Pick<RunnerEnv, "openMessageBox"> {
+  readonly device: PaperEnv["device"];
+  readonly print: Pick<PaperEnv, "lookupPrinter"> & { readonly legacyPrintSettings: Pick<RunnerEnv, "printerLock"> };
+}
+/** Made once for each place that has such a device. */
+export function runActionsOn(
+  { device, openMessageBox, print }: DeviceEnv,
+  connection: Dynamic<FiscalConnection | undefined>,
+): RunFiscalAction {
+  const env = { device, lookupPrinter: print.lookupPrinter };
+  const runner = connection.map(
+    (target): FiscalRunner | undefined =>
+      target &&
+      (async (action, updateStatus, signal) => runOnDevice(env, target, await action.tasks(), updateStatus, signal)),
+  );
+  return runFiscalAction({ openMessageBox, runner, printerLock: print.legacyPrintSettings.printerLock });
 }

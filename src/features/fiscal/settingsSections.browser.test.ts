@@ -10,6 +10,7 @@ import type { BluetoothDeviceInfo } from "../../model/printing/hostPrinters.ts";
 import type { PrinterForAccount } from "../../model/printing/printer.ts";
 import { testPrinter } from "../../model/printing/testPrinter.fixture.ts";
 import { testStaff } from "../../model/staff/testStaff.fixture.ts";
+import { makes } from "../../printers/makes.ts";
 import {
   build,
   complaints,
@@ -99,8 +100,8 @@ test("the daily report is that of the restaurant's day", async () => {
   pressId("Settings.Fiscalization.printDailyReport");
   const sent: string[] = [];
   const link = { send: async (text: string) => void sent.push(text), receive: async () => "", updateStatus() {} };
-  const { novitus } = await runs[0]!.tasks();
-  await novitus({ connect: (task) => task(link), updateStatus() {} }, new AbortController().signal);
+  const novitus = (await runs[0]!.tasks())(await makes.Novitus.load());
+  await novitus({ connect: (task) => task(link as never), updateStatus() {} }, new AbortController().signal);
   expect(sent).toEqual([expect.stringContaining('typ="dobowy" data="2025-03-11"')]);
 });
 

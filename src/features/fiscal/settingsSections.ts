@@ -12,6 +12,7 @@ import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
 import { allCashDrawerTriggers, CashDrawerTrigger } from "../../model/fiscal/fiscalConnection.ts";
 import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
+import { makesWith } from "../../printers/makes.ts";
 import { makeSimpleDialog } from "../../ui/dialog.ts";
 import { hint, listDivider } from "../../ui/elements.ts";
 import { formDialog } from "../../ui/formDialog.ts";
@@ -31,21 +32,12 @@ import { connectionCashDrawerEnabled } from "./fiscalSettings.ts";
 export interface FiscalSettingsEnv extends ConnectionDialogEnv, Pick<Session, "fiscalizationEnabled" | "now" | "tz"> {}
 
 function connectionText(connection: FiscalConnection | undefined): string {
-  switch (connection?.tag) {
-    case "POSNET":
-    case "Novitus":
-    case "ElZab":
-      return `${connection.tag}: ${connection.host}:${connection.port}`;
-    case "WKF": {
-      const { host, port, nonFiscalPrinter } = connection;
-      const printerStatus = translateText(nonFiscalPrinter ? "generic.yes" : "generic.none");
-      return translateWith("views.settings.fiscalization.wkfConfigPreview", { host, port: `${port}`, printerStatus });
-    }
-    case "Dummy":
-      return translateText("views.settings.fiscalization.simulation");
-    case undefined:
-      return "";
-  }
+  if (!connection) return "";
+  if (connection.tag === "Dummy") return translateText("views.settings.fiscalization.simulation");
+  const { tag, host, port } = connection;
+  if (tag !== "WKF") return `${tag}: ${host}:${port}`;
+  const printerStatus = translateText(connection.nonFiscalPrinter ? "generic.yes" : "generic.none");
+  return translateWith("views.settings.fiscalization.wkfConfigPreview", { host, port: `${port}`, printerStatus });
 }
 
 /** The fiscal device: which one it is, and what can be asked of it here. */
@@ -71,7 +63,7 @@ function fiscalPrinterSettingsSection(env: FiscalSettingsEnv): void {
         });
       }
       row("testConnection", "views.settings.printing.fiscal.testConnection", connectionTestFiscalAction);
-      whenDyn(isOneOf("POSNET", "Novitus", "Dummy"), () =>
+      whenDyn(isOneOf(...makesWith("cancels")), () =>
         row(
           "cancelCurrentTransaction",
           "views.settings.fiscalization.action.cancelCurrentTransaction",

@@ -6,6 +6,7 @@ import { combine } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { mdcIndeterminateProgress } from "../../form/mdcProgress.ts";
 import { translateText } from "../../i18n/texts.ts";
+import type { FiscalTaskError, FiscalTaskResult } from "../../printers/outcome.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { disabledWhen } from "../../ui/attributes.ts";
 import { dialogButton } from "../../ui/buttons.ts";
@@ -15,7 +16,6 @@ import { icon } from "../../ui/icon.ts";
 import { iconError } from "../../ui/icons.ts";
 import type { Icon } from "../../ui/icons.ts";
 import "./fiscal.css";
-import type { FiscalTaskError, FiscalTaskResult } from "./outcome.ts";
 
 export type FiscalOutcome = Result<FiscalTaskResult, FiscalTaskError>;
 

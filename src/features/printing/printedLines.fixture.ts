@@ -1,5 +1,5 @@
 import type { PrintCommand, Style } from "../../model/printing/printCommand.ts";
-import { elementsText } from "./render/textLayout.ts";
+import { elementsText } from "../../printers/textLayout.ts";
 
 const marks = ({ fontSize, fontStyle }: Omit<Style, "alignment">): string =>
   (fontSize === "Double" ? "#" : "") + (fontStyle === "Emphasis" ? "*" : "");

@@ -9,7 +9,7 @@ import type { CategorySummary } from "../../model/invoices/reports.ts";
 import { OrderOrigin } from "../../model/orders/origin.ts";
 import type { PaymentMethod } from "../../model/orders/payment.ts";
 import type { PrintCommand } from "../../model/printing/printCommand.ts";
-import { escPosCommandsOfDocument, printEscPos } from "../printing/escPos.ts";
+import { escPosCommandsOfDocument, printEscPos } from "../../printers/escPos/escPos.ts";
 import { categoryReportPrintout } from "./categoryReportPrintout.ts";
 import { salesReportPrintout } from "./salesReportPrintout.ts";
 

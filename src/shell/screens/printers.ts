@@ -1,5 +1,5 @@
+import { fiscalPrinterTrials } from "../../features/fiscal/fiscalPrinterTrials.ts";
 import { addPrinterPage } from "../../features/printing/screens/addPrinterPage.ts";
-import { fiscalPrinterTrials } from "../../features/printing/screens/fiscalPrinterTrials.ts";
 import { printerDetailsPage } from "../../features/printing/screens/printerDetailsPage.ts";
 import { printerDishesPage } from "../../features/printing/screens/printerDishesPage.ts";
 import { printoutSettingsPage } from "../../features/printing/screens/printoutSettingsPage.ts";

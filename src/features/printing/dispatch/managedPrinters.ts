@@ -11,9 +11,9 @@ import type { PrinterId } from "../../../model/ids.ts";
 import type { TitledDocument } from "../../../model/printing/printCommand.ts";
 import { PrinterInfo } from "../../../model/printing/printer.ts";
 import type { Printer, PrinterForAccount } from "../../../model/printing/printer.ts";
+import { fiscalConnectionOf } from "../../../printers/makes.ts";
 import {
   desktopPrintOnSystemPrinter,
-  fiscalConnectionOf,
   printEscPosOverTcp,
   printNonFiscalOnFiscalPrinter,
   printOnBluetoothPrinter,

@@ -5,26 +5,16 @@ import type { TcpAddress } from "../../../device/tcpSocket.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { FiscalConnection } from "../../../model/fiscal/fiscalConnection.ts";
 import type { PrintCommand } from "../../../model/printing/printCommand.ts";
-import type { PrinterInfo } from "../../../model/printing/printer.ts";
-import { bluetoothEscPosConfig, escPosCommandsOfDocument, printEscPos } from "../escPos.ts";
-import type { BytePrinter, EscPosEncoding, EscPosInterpreterConfig } from "../escPos.ts";
-import { withBluetoothPrinter, withNetworkEscPosPrinter } from "../escPosPrinter.ts";
+import { bluetoothEscPosConfig, escPosCommandsOfDocument, printEscPos } from "../../../printers/escPos/escPos.ts";
+import type { BytePrinter, EscPosEncoding, EscPosInterpreterConfig } from "../../../printers/escPos/escPos.ts";
+import { withBluetoothPrinter, withNetworkEscPosPrinter } from "../../../printers/escPos/escPosPrinter.ts";
+import { isFiscalPrinter } from "../../../printers/makes.ts";
+import { printNonFiscal } from "../../../printers/runOnDevice.ts";
 import { loadHtmlPrintout, printoutHtml } from "../printoutParts.ts";
 import { printHtmlInIframe } from "../render/printFrame.ts";
 import type { LegacyPrintSettings } from "../service/legacyPrintSettings.ts";
 import { printerError, reportPrintConfigurationError } from "./printErrors.ts";
 import type { OpenMessageBox } from "./printErrors.ts";
-
-export type FiscalPrinterConnection = Extract<FiscalConnection, { readonly tag: "POSNET" | "Novitus" | "ElZab" }>;
-/** What the account's printers call a fiscal printer's kind. */
-export const fiscalProtocols = { POSNET: "Posnet", Novitus: "Novitus", ElZab: "Elzab" } as const;
-type FiscalNetworkPrinter = Extract<PrinterInfo, { readonly tag: "FiscalNetworkPrinter" }>;
-/** The same printer as the fiscal services know theirs. */
-export function fiscalConnectionOf(printer: Omit<FiscalNetworkPrinter, "tag">): FiscalPrinterConnection {
-  const { host, port, protocol } = printer;
-  const tags = Object.keys(fiscalProtocols) as readonly (keyof typeof fiscalProtocols)[];
-  return { tag: tags.find((tag) => fiscalProtocols[tag] === protocol)!, host, port, cashDrawerEnabled: undefined };
-}
 
 /** What the ways to a printer need of the session. */
 export interface DispatchEnv {
@@ -123,11 +113,10 @@ export async function printNonFiscalOnFiscalPrinter(
   { connection, document, copies }: PrintJob & { readonly connection: FiscalConnection },
   signal: AbortSignal,
 ): Promise<void> {
-  if (connection.tag === "WKF" || connection.tag === "Dummy") {
+  if (!isFiscalPrinter(connection)) {
     const problem = "Configured fiscal printer does not support non-fiscal printing yet it's selected as print backend";
     throw reportPrintConfigurationError(openMessageBox, problem);
   }
-  const { printNonFiscal } = await import("../fiscalDocuments.ts");
   await timesCopies(copies, async () => {
     const outcome = await printNonFiscal(connection, document, signal);
     if (!outcome.ok) throw printerError(openMessageBox, outcome.error.error);

@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from "vitest";
 import { defaultStyle, qrCodeCommand, textLines, wrappedTextLines } from "../../../model/printing/printCommand.ts";
 import type { PrintCommand } from "../../../model/printing/printCommand.ts";
+import { testPrintout } from "../../../printers/testPrintout.ts";
 import { orderPrintoutDocument } from "../order/orderPrintout.ts";
 import { everySection, sampleConfig } from "../order/printout.fixture.ts";
 import { sampleOrder } from "../order/sampleOrder.ts";
-import { testPrintout } from "../testPrintout.ts";
 import { printDocumentWidget } from "./html.ts";
 import { printHtmlInIframe, renderWidgetToHtml } from "./printFrame.ts";
 

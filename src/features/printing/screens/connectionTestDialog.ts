@@ -10,6 +10,7 @@ import { newRef } from "../../../fennic/ref.ts";
 import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText } from "../../../i18n/texts.ts";
+import { withBluetoothPrinter, withNetworkEscPosPrinter } from "../../../printers/escPos/escPosPrinter.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { disabledWhen, visibleWhen } from "../../../ui/attributes.ts";
 import { dialogButton } from "../../../ui/buttons.ts";
@@ -18,7 +19,6 @@ import { plainDiv } from "../../../ui/elements.ts";
 import { iconWith } from "../../../ui/icon.ts";
 import { iconDone, iconError } from "../../../ui/icons.ts";
 import type { Icon } from "../../../ui/icons.ts";
-import { withBluetoothPrinter, withNetworkEscPosPrinter } from "../escPosPrinter.ts";
 import { tryPrinter } from "../settings/tryPrinter.ts";
 
 interface ConnectionTest {

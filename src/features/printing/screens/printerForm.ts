@@ -22,21 +22,20 @@ import type { BluetoothDeviceInfo, DesktopPrinterInfo } from "../../../model/pri
 import { PrinterInfo } from "../../../model/printing/printer.ts";
 import type { PrinterProtocol } from "../../../model/printing/printer.ts";
 import type { PrintCommand } from "../../../model/printing/printCommand.ts";
+import { cp852Encoding } from "../../../printers/escPos/escPos.ts";
+import { fiscalConnectionOf, isFiscalPrinter, makes, makesWith } from "../../../printers/makes.ts";
+import type { FiscalPrinterConnection } from "../../../printers/makes.ts";
+import { testPrintout } from "../../../printers/testPrintout.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Session } from "../../session.ts";
 import {
   desktopPrintOnSystemPrinter,
-  fiscalConnectionOf,
-  fiscalProtocols,
   printEscPosOverTcp,
   printOnBluetoothEscPosPrinter,
 } from "../dispatch/printDocument.ts";
-import type { FiscalPrinterConnection } from "../dispatch/printDocument.ts";
-import { cp852Encoding } from "../escPos.ts";
 import type { PrintService } from "../printService.ts";
 import { bluetoothDeviceName } from "../settings/printerKinds.ts";
 import { tryPrinter, withDetails } from "../settings/tryPrinter.ts";
-import { testPrintout } from "../testPrintout.ts";
 import { editPrinter } from "./printerChange.ts";
 
 const printerFields = record({ copies: int, info: PrinterInfo, name: string });
@@ -64,11 +63,11 @@ export const newNetworkPrinter: PrinterFields = {
 /** Most likely the fiscal printer that this terminal has already. */
 export function newFiscalPrinter(connection: FiscalConnection | undefined): PrinterFields {
   const tag = "FiscalNetworkPrinter";
-  if (!connection || connection.tag === "WKF" || connection.tag === "Dummy") {
+  if (!connection || !isFiscalPrinter(connection)) {
     return { name: "", copies: 1, info: { tag, host: "", port: 1, protocol: "Posnet" } };
   }
   const { tag: name, host, port } = connection;
-  return { name, copies: 1, info: { tag, host, port, protocol: fiscalProtocols[name] } };
+  return { name, copies: 1, info: { tag, host, port, protocol: makes[name].protocol } };
 }
 
 // The form
@@ -107,7 +106,9 @@ export const newPrinterForm = () =>
       FiscalNetworkPrinter: {
         ...networkAddress,
         protocol: {
-          options: validDyn((["Posnet", "Novitus", "Elzab"] as const).map((name) => selectOption(name, name))),
+          options: validDyn(
+            makesWith("protocol").map((make) => selectOption(makes[make].protocol, makes[make].protocol)),
+          ),
         },
       },
       VoucherNetworkPrinter: { ...networkAddress, charactersPerLine: between(32, 128) },

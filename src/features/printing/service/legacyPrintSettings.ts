@@ -5,8 +5,8 @@ import { persistentRef } from "../../../fennic/persistent.ts";
 import type { Ref } from "../../../fennic/ref.ts";
 import type { BluetoothDeviceInfo, DesktopPrinterInfo, PrintBackend } from "../../../model/printing/hostPrinters.ts";
 import { userItems } from "../../../model/storedItems.ts";
-import { newPrinterLock } from "../printerLock.ts";
-import type { PrinterLock } from "../printerLock.ts";
+import { newPrinterLock } from "../../../printers/printerLock.ts";
+import type { PrinterLock } from "../../../printers/printerLock.ts";
 
 /** How this device prints for staff whose printers the backend doesn't keep. */
 export interface LegacyPrintSettings {

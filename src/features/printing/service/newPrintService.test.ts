@@ -13,10 +13,10 @@ import { runCleanupScope } from "../../../core/environment.ts";
 import { memoryStorage } from "../../../core/storage.ts";
 import { hostTimer } from "../../../core/timer.ts";
 import { addMilliseconds, nowUTCTime } from "../../../core/utcTime.ts";
-import { memoryTexts } from "../../../device/sharedTexts.ts";
 import { hostGlobals } from "../../../device/hostGlobals.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
 import type { BluetoothSerial, MobileDevice } from "../../../device/mobileDevice.ts";
+import { memoryTexts } from "../../../device/sharedTexts.ts";
 import { constDyn, newRootDynamic } from "../../../fennic/dynamic.ts";
 import { IntegrationId, PrinterId, StaffId, TerminalId } from "../../../model/ids.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
@@ -24,9 +24,9 @@ import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { defaultStyle, textLines } from "../../../model/printing/printCommand.ts";
+import { inBluetoothTurn } from "../../../printers/escPos/escPosPrinter.ts";
 import { openOwedWork } from "../../../stores/owedWork.ts";
 import { loadFiscalizationSettings } from "../../fiscal/fiscalSettings.ts";
-import { inBluetoothTurn } from "../escPosPrinter.ts";
 import { newPrintService } from "./newPrintService.ts";
 
 // Two terminals of one restaurant with a printer each, the real protocols between them all.

@@ -22,7 +22,7 @@ import type { MenuStore } from "../../../stores/menuStore.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
 import type { AllOwedWork } from "../../../stores/owedWork.ts";
 import type { ServingLocationsStore } from "../../../stores/servingLocationsStore.ts";
-import type { FiscalizationSettings } from "../../fiscal/fiscalSettings.ts";
+import type { Session } from "../../session.ts";
 import {
   printDocumentWithLegacySettings,
   printInvoiceWithLegacySettings,
@@ -57,7 +57,7 @@ interface PrintServiceEnv {
   readonly servingLocationsStore: Pick<ServingLocationsStore, "servingLocations">;
   readonly timer: Timer;
   readonly trackEvent: TrackEvent;
-  readonly fiscalizationSettings: Pick<FiscalizationSettings, "connection">;
+  readonly fiscalizationSettings: Pick<Session["fiscalizationSettings"], "connection">;
   readonly displaySimpleSnackbarMessage: (text: string) => void;
   readonly openMessageBox: OpenMessageBox;
 }

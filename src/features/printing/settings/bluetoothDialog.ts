@@ -12,13 +12,13 @@ import type { Ref } from "../../../fennic/ref.ts";
 import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { BluetoothDeviceInfo } from "../../../model/printing/hostPrinters.ts";
+import { withBluetoothConnection } from "../../../printers/escPos/escPosPrinter.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { alertBox } from "../../../ui/alertBox.ts";
 import { dialogClose, dialogContent, dialogSurface, dialogTitle, makeSimpleDialog } from "../../../ui/dialog.ts";
 import { listItemText, mdcListDiv, paragraph, plainDiv } from "../../../ui/elements.ts";
 import { actionLink } from "../../../ui/link.ts";
 import { listItemLink } from "../../../ui/listItems.ts";
-import { withBluetoothConnection } from "../escPosPrinter.ts";
 import { bluetoothDeviceName } from "./printerKinds.ts";
 import { tryPrinter, withDetails } from "./tryPrinter.ts";
 

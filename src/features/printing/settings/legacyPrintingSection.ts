@@ -10,6 +10,8 @@ import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText, untranslatedText } from "../../../i18n/texts.ts";
 import { DesktopPrinterInfo, PrintBackend } from "../../../model/printing/hostPrinters.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
+import { isFiscalPrinter } from "../../../printers/makes.ts";
+import { testPrintout } from "../../../printers/testPrintout.ts";
 import { valueDialog } from "../../../ui/selectDialog.ts";
 import { settingsChoiceItem } from "../../../ui/settingsChoiceItem.ts";
 import { settingsNavigationItem, settingsSection, settingsSwitchItem } from "../../../ui/settingsItems.ts";
@@ -17,7 +19,6 @@ import type { Session } from "../../session.ts";
 import type { PrintService } from "../printService.ts";
 import { legacyPrintBackendReady } from "../service/legacyPrintSettings.ts";
 import type { LegacyPrintSettings } from "../service/legacyPrintSettings.ts";
-import { testPrintout } from "../testPrintout.ts";
 import { printingManagementBanner } from "./banner.ts";
 import { bluetoothPrinterDialog } from "./bluetoothDialog.ts";
 import { numberOfCopiesDialog } from "./copiesDialog.ts";
@@ -46,7 +47,7 @@ const usesBackend = ({ printBackend }: LegacyPrintSettings, tag: PrintBackend["t
 function backendItem({ fiscalizationSettings, print }: LegacyPrintingEnv): void {
   const { availableBackends, printBackend } = print.legacyPrintSettings;
   const printsDocuments = fiscalizationSettings.connection.dynamic.map(
-    (connection) => connection !== undefined && connection.tag !== "WKF" && connection.tag !== "Dummy",
+    (connection) => connection !== undefined && isFiscalPrinter(connection),
   );
   dynWidgetWith(holdUniqDyn(printsDocuments), (hasFiscalPrinter) => {
     const options: readonly PrintBackend[] = [
