@@ -22,11 +22,9 @@ const offered = {
   delivery: ["courierMarketDialog", "courierRules", "deliveryStatus", "paymentMethodDialog"],
   fiscal: ["fiscalServices", "fiscalSettings", "orderReceipt", "orderReceiptFlow", "receiptAction", "receiptLines"],
   invoices: ["orderInvoice"],
-  kitchen: ["dishSelection"],
   orders: ["itemDetails"],
   printing: ["*"],
   reports: ["reportPeriod"],
-  till: ["fulfillmentTime", "fulfillmentTimeDialog"],
 };
 
 const downwards = {

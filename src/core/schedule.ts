@@ -1,6 +1,8 @@
 import { debugLog } from "./log.ts";
-import { reportUncaught } from "./task.ts";
+import { startTask } from "./task.ts";
+import type { Task } from "./task.ts";
 import type { Timer } from "./timer.ts";
+import { inOwnTurn } from "./turns.ts";
 
 interface ScheduleOptions<C> {
   readonly name: string;
@@ -22,19 +24,15 @@ export interface TimerSchedule<C> {
 /** An action repeated with pauses; two runs never overlap. Nothing runs before the first `rush`. */
 export function startSchedule<C>(options: ScheduleOptions<C>): TimerSchedule<C> {
   const { name, timer, interval, action } = options;
-  const { signal } = new AbortController(); // runs are never killed
   const log = (event: string): void => debugLog(`[Timer] Schedule '${name}' ${event}`);
   let { configuration } = options;
   // Timeouts are never cancelled: each knows the generation that it was armed for, and `rush` and `stop` begin a new one.
   let generation = 0;
 
-  let lastTurn: Promise<void> = Promise.resolve();
   /** Whoever runs the action or changes the generation waits for its turn: first come, first served. */
-  function inTurn(body: () => void | Promise<void>): void {
-    lastTurn = lastTurn.then(body).catch(reportUncaught);
-  }
+  const inTurn = (body: Task<void>): void => startTask(() => inOwnTurn(options, body));
 
-  async function run(): Promise<void> {
+  async function run(signal: AbortSignal): Promise<void> {
     log("executing action");
     try {
       await action(configuration, signal);
@@ -48,10 +46,10 @@ export function startSchedule<C>(options: ScheduleOptions<C>): TimerSchedule<C> 
   function arm(armedFor: number): void {
     timer.setTimeout(interval, () => {
       log("time interval reached, waiting for running action to complete");
-      inTurn(async () => {
+      inTurn(async (signal) => {
         log("time interval reached, no action running");
         if (generation !== armedFor) return;
-        await run();
+        await run(signal);
         arm(armedFor);
       });
     });
@@ -60,8 +58,8 @@ export function startSchedule<C>(options: ScheduleOptions<C>): TimerSchedule<C> 
   return {
     rush() {
       log("rushing");
-      inTurn(async () => {
-        await run();
+      inTurn(async (signal) => {
+        await run(signal);
         generation += 1;
         arm(generation);
         log("rushed");

@@ -1,4 +1,4 @@
-import { within } from "./environment.ts";
+import { onCleanup, within } from "./environment.ts";
 import type { Result } from "./result.ts";
 import { reportUncaught } from "./uncaught.ts";
 
@@ -76,3 +76,20 @@ export async function runLoggingFailure(task: Task<unknown>, signal: AbortSignal
 
 /** Starts a task whose failure is only logged, since staff have been told of it or needn't know. */
 export const startInBackground = (task: Task<unknown>): void => startTask((signal) => runLoggingFailure(task, signal));
+
+/** A function that starts tasks while the scope of the running build lasts. They end with it, and no more start. */
+export function scopedTasks(): (task: Task<unknown>) => void {
+  const scope = new AbortController();
+  const { signal } = scope;
+  onCleanup(() => scope.abort());
+  return (task) => {
+    if (signal.aborted) return;
+    startTask(async () => {
+      try {
+        await task(signal);
+      } catch (error) {
+        if (!signal.aborted) throw error;
+      }
+    });
+  };
+}

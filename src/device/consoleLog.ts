@@ -1,3 +1,4 @@
+import { inOwnTurn } from "../core/turns.ts";
 import { openTable } from "./database.ts";
 import { sessionId } from "./sessionId.ts";
 
@@ -38,7 +39,6 @@ function plainText(value: unknown): string {
 }
 
 let waiting: LogRecord[] = [];
-let lastWrite: Promise<void> = Promise.resolve();
 async function writeWaiting(): Promise<void> {
   const records = waiting;
   waiting = [];
@@ -52,7 +52,7 @@ function storeLine(level: LogRecord["level"], values: readonly unknown[]): void 
   if (waiting.length >= maxWaiting) return; // the database doesn't answer
   const message = values.map(plainText).join(" ");
   waiting.push({ timestamp: new Date().toISOString(), sessionId, level, message });
-  if (waiting.length === 1) lastWrite = lastWrite.then(writeWaiting);
+  if (waiting.length === 1) void inOwnTurn(logs, writeWaiting);
 }
 
 export async function removeOldLogs(maxCount = maxRecords): Promise<void> {
@@ -99,7 +99,7 @@ async function newestLines(limit: number): Promise<string> {
 /** The log as one text of tab-separated lines. */
 export async function exportLogs(maxBytes = exportLimit): Promise<string> {
   try {
-    await lastWrite;
+    await inOwnTurn(logs, () => {}); // what waits is written first
     return header + (await newestLines(maxBytes - header.length));
   } catch (error) {
     throw new Error(`Error retrieving logs: ${plainText(error)}`, { cause: error });

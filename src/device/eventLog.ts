@@ -5,6 +5,7 @@ import { exposeDebugAction } from "../core/pageHooks.ts";
 import { startTask } from "../core/task.ts";
 import type { Attr } from "../core/timeTrace.ts";
 import type { Timer } from "../core/timer.ts";
+import { inOwnTurn, isInUse } from "../core/turns.ts";
 import { nowUTCTime } from "../core/utcTime.ts";
 import { generateUUID } from "../core/uuid.ts";
 import type { EventLogStorage, LoggedEvent } from "./eventLogStorage.ts";
@@ -29,10 +30,8 @@ export interface EventLogConfiguration {
 /** Flushes at intervals until the scope of the running build ends. */
 export function newEventLog(configuration: EventLogConfiguration): EventLog {
   const { sendEvents, timer, storage, flushThreshold, flushInterval, maxBatchSize } = configuration;
-  const { signal } = new AbortController(); // a batch under way outlives the session
-  let isFlushing = false;
 
-  async function sendBatch(): Promise<void> {
+  async function sendBatch(signal: AbortSignal): Promise<void> {
     const batch = await storage.fetchLatest(maxBatchSize);
     if (batch.length === 0) return;
     const delivered = await sendEvents(
@@ -45,14 +44,11 @@ export function newEventLog(configuration: EventLogConfiguration): EventLog {
   }
 
   async function flush(): Promise<void> {
-    if (isFlushing) return debugLog("EventLog: flush already in progress, ignoring");
-    isFlushing = true;
+    if (isInUse(storage)) return debugLog("EventLog: flush already in progress, ignoring");
     try {
-      await sendBatch();
+      await inOwnTurn(storage, sendBatch); // a batch under way outlives the session
     } catch (error) {
       console.error(`Failed to flush EventLog: ${errorText(error)}`);
-    } finally {
-      isFlushing = false;
     }
   }
 

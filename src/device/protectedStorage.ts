@@ -1,4 +1,5 @@
 import type { IDBPDatabase } from "idb";
+import { inOwnTurn } from "../core/turns.ts";
 import { openTable } from "./database.ts";
 
 /** Keeps one person's secrets on this device. */
@@ -65,14 +66,8 @@ export function memoryProtectedStorage(): ProtectedStorage {
 export function openProtectedStorage(owner: string): ProtectedStorage {
   const canEncrypt = "subtle" in crypto && "indexedDB" in globalThis;
   const storage = canEncrypt ? databaseStorage(owner) : memoryProtectedStorage();
-  let last: Promise<unknown> = Promise.resolve();
-  function inTurn<T>(operation: () => Promise<T>): Promise<T> {
-    const mine = last.then(operation);
-    last = mine.catch(() => {});
-    return mine;
-  }
   return {
-    read: (key) => inTurn(() => storage.read(key)),
-    write: (key, text) => inTurn(() => storage.write(key, text)),
+    read: (key) => inOwnTurn(storage, () => storage.read(key)),
+    write: (key, text) => inOwnTurn(storage, () => storage.write(key, text)),
   };
 }

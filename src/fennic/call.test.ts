@@ -8,8 +8,8 @@ import { newRef } from "./ref.ts";
 type Answer = Result<string, string>;
 const settled = (): Promise<void> => new Promise((resolve) => setTimeout(resolve));
 
-/** A page with one call, which the test answers, and all that it says and does. */
-function open(hasEffect = false) {
+/** A page with one call, which the test answers, and all that it says and does. `isEffect` tells what the live data show. */
+function open(isEffect?: (live: string, name: string) => boolean) {
   const heard: string[] = [];
   const answers: ((answer: Answer | Error) => void)[] = [];
   const live = newRef<string | undefined>(undefined);
@@ -27,7 +27,9 @@ function open(hasEffect = false) {
         failed: note("failed"),
         done: note("done"),
         follow: note("follow"),
-        ...(hasEffect && { effect: () => live.dynamic }),
+        ...(isEffect && {
+          effect: (name) => live.dynamic.map((now) => (now !== undefined && isEffect(now, name) ? now : undefined)),
+        }),
       },
     ),
   );
@@ -66,7 +68,7 @@ test("what was begun goes on when the page has gone, and staff hear of a failure
 });
 
 test("the live data count more than a lost answer: what follows comes once, now or later", async () => {
-  const { call, answer, live, heard, leave } = open(true);
+  const { call, answer, live, heard, leave } = open(() => true);
   call.run("a");
   live.write("live");
   expect(await answer(lost)).toEqual(["start a", "follow live", "done live"]);
@@ -88,7 +90,7 @@ test("the live data count more than a lost answer: what follows comes once, now 
 
 test("an answer that doesn't come isn't waited for once the live data show the success", async () => {
   vi.useFakeTimers();
-  const { call, answer, live, heard } = open(true);
+  const { call, answer, live, heard } = open(() => true);
   call.run("a");
   live.write("live");
   vi.advanceTimersByTime(9_999);
@@ -100,5 +102,20 @@ test("an answer that doesn't come isn't waited for once the live data show the s
   vi.useRealTimers();
   expect(await answer(lost)).toEqual(["start a", "follow live", "done live", "start b"]); // it was that of the first
   expect(call.isRunning.read()).toBe(true);
+  expect(await answer(ok)).toEqual(["follow paid", "done paid"]);
+});
+
+test("a press counts once the live data show what the running call has done, unless it is the same one again", async () => {
+  const { call, answer, live, heard } = open((now, name) => now === name);
+  call.run("a");
+  call.run("b");
+  live.write("a");
+  call.run("a");
+  expect([heard.splice(0), call.isRunning.read()]).toEqual([["start a", "follow a", "done a"], false]);
+  call.run("c");
+  live.write("c");
+  call.run("d");
+  expect(heard.splice(0)).toEqual(["start c", "follow c", "done c", "start d"]);
+  expect([await answer(ok), await answer(lost), call.isRunning.read()]).toEqual([[], [], true]); // those of "a" and "c"
   expect(await answer(ok)).toEqual(["follow paid", "done paid"]);
 });

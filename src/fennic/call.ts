@@ -8,7 +8,7 @@ import { newRef } from "./ref.ts";
 
 /** What a button or a dialog starts and that takes a while, such as a call to the backend. */
 export interface Call<A = void> {
-  /** Starts it, unless it is running. */
+  /** Starts it, unless it is running and its effect isn't to be seen yet. */
   readonly run: (argument: A) => void;
   readonly isRunning: Dynamic<boolean>;
 }
@@ -47,6 +47,9 @@ export function newCall<A, T, E>(
     if (!follow) stopWaiting(); // nobody wants to know any more
   });
   const running = newRef(false);
+  /** Ends the running call if the live data show its success. */
+  let endIfShown = (): void => {};
+  const shownEffect = (argument: A): (T & {}) | undefined => effect?.(argument).read();
 
   function succeed(value: T): void {
     follow?.(value);
@@ -62,7 +65,11 @@ export function newCall<A, T, E>(
   return {
     isRunning: running.dynamic,
     run(argument) {
-      if (running.read()) return;
+      if (running.read()) {
+        endIfShown();
+        // The second of two touches asks for what is there already.
+        if (running.read() || shownEffect(argument) !== undefined) return;
+      }
       stopWaiting(); // this run looks for the same
       running.write(true);
       let isOver = false;
@@ -73,6 +80,10 @@ export function newCall<A, T, E>(
         stopWaiting();
         running.write(false);
         finish();
+      };
+      endIfShown = () => {
+        const value = shownEffect(argument);
+        if (value !== undefined) end(() => succeed(value));
       };
       const late = hostTimer.setTimeout(patience, () => {
         if (effect && (follow || !isLeft)) {

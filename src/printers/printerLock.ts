@@ -1,4 +1,5 @@
 import type { Task } from "../core/task.ts";
+import { inOwnTurn, isInUse } from "../core/turns.ts";
 
 /** Lets one task run at a time and refuses others instead of queueing them: people shall know that a device is busy. */
 export interface PrinterLock {
@@ -7,16 +8,8 @@ export interface PrinterLock {
 }
 
 export function newPrinterLock(): PrinterLock {
-  let isTaken = false;
+  const device = {};
   return {
-    async tryRun(task, signal) {
-      if (isTaken) return undefined;
-      isTaken = true;
-      try {
-        return { value: await task(signal) };
-      } finally {
-        isTaken = false;
-      }
-    },
+    tryRun: async (task, signal) => (isInUse(device) ? undefined : { value: await inOwnTurn(device, task, signal) }),
   };
 }

@@ -2,6 +2,7 @@ import { either } from "../core/containers.ts";
 import type { Result } from "../core/result.ts";
 import { array, bool, equal, optional, record, sum, string } from "../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../core/schema.ts";
+import { scopedTasks } from "../core/task.ts";
 import { withTimeout } from "../core/timer.ts";
 import type { Timer } from "../core/timer.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
@@ -10,7 +11,6 @@ import { newRootDynamic, uniqDyn } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { subscribeEvent } from "../fennic/event.ts";
 import { tickEvery } from "../fennic/tickEvery.ts";
-import { scopedTasks } from "./scopedTasks.ts";
 
 const alertMessage = sum({ Text: [string], Html: [string] });
 type AlertMessage = SumOf<typeof alertMessage>;

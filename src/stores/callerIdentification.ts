@@ -1,6 +1,7 @@
 import type { Backend } from "../backend/backend.ts";
 import { errorText } from "../core/errorText.ts";
 import type { Storage } from "../core/storage.ts";
+import { scopedTasks } from "../core/task.ts";
 import { readAppConfig } from "../device/appConfig.ts";
 import type { AppConfig } from "../device/appConfig.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
@@ -12,7 +13,6 @@ import { translateText } from "../i18n/texts.ts";
 import type { CallerRestaurant } from "../model/staff/callerRestaurant.ts";
 import type { RestaurantInfo } from "../model/staff/staffInfo.ts";
 import { userItems } from "../model/storedItems.ts";
-import { scopedTasks } from "./scopedTasks.ts";
 
 /** The settings of the phone's service that tells the backend who calls. */
 export interface VekCaller {

@@ -7,6 +7,7 @@ import { debugLog } from "../core/log.ts";
 import { exposeDebugAction } from "../core/pageHooks.ts";
 import { array } from "../core/schema.ts";
 import { SortedMap } from "../core/sortedMap.ts";
+import { scopedTasks } from "../core/task.ts";
 import type { UTCTime } from "../core/utcTime.ts";
 import {
   combine,
@@ -37,7 +38,6 @@ import { liveStore } from "./liveStore.ts";
 import type { LiveSource, LiveStore } from "./liveStore.ts";
 import { mergeOrders, withOwnCopy, withUpdate } from "./mergeOrders.ts";
 import type { OrderStageHistory } from "./orderStages.ts";
-import { scopedTasks } from "./scopedTasks.ts";
 
 type Orders = Dynamic<readonly OrderInfo[]>;
 

@@ -1,7 +1,7 @@
 import type { Backend } from "../backend/backend.ts";
 import { onCleanup } from "../core/environment.ts";
 import { SortedMap } from "../core/sortedMap.ts";
-import { startTask } from "../core/task.ts";
+import { scopedTasks, startTask } from "../core/task.ts";
 import type { Timer } from "../core/timer.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
 import { constDyn, newRootDynamic } from "../fennic/dynamic.ts";
@@ -11,7 +11,6 @@ import { tickEvery } from "../fennic/tickEvery.ts";
 import { RestaurantId } from "../model/ids.ts";
 import type { RestaurantPhoneCall } from "../model/orders/phoneCall.ts";
 import type { StaffInfo } from "../model/staff/staffInfo.ts";
-import { scopedTasks } from "./scopedTasks.ts";
 
 /** Calls to the restaurants that nobody has taken yet. */
 export interface PhoneCallsStore {

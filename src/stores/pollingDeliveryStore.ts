@@ -1,5 +1,6 @@
 import type { Backend } from "../backend/backend.ts";
 import { debugLog } from "../core/log.ts";
+import { scopedTasks } from "../core/task.ts";
 import { withTimeout } from "../core/timer.ts";
 import type { Timer } from "../core/timer.ts";
 import type { UTCTime } from "../core/utcTime.ts";
@@ -10,7 +11,6 @@ import type { StateUpdate, StateUpdateKind } from "../model/delivery/deliveryReq
 import { emptyDeliveryState, withDueJobs } from "./deliveryStore.ts";
 import type { BusinessDays, DeliveryState, DeliveryStore, NetworkStatus } from "./deliveryStore.ts";
 import { driverKind, jobKind, locationKind, tripKind, withNews } from "./mergeDeliveries.ts";
-import { scopedTasks } from "./scopedTasks.ts";
 
 interface PollingDeliveryState extends Omit<DeliveryState, "deliveryJobInfos"> {
   /** The backend's time of the last update; absent until a poll has brought all there is. */

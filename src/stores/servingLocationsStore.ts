@@ -1,6 +1,7 @@
 import type { Backend } from "../backend/backend.ts";
 import { debugLog } from "../core/log.ts";
 import { SortedMap } from "../core/sortedMap.ts";
+import { scopedTasks } from "../core/task.ts";
 import { constDyn, newRootDynamic, uniqDyn } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { RestaurantId } from "../model/ids.ts";
@@ -9,7 +10,6 @@ import type { ServingArea } from "../model/orders/servingArea.ts";
 import type { RestaurantInfo } from "../model/staff/staffInfo.ts";
 import { liveStore } from "./liveStore.ts";
 import type { LiveSource, LiveStore } from "./liveStore.ts";
-import { scopedTasks } from "./scopedTasks.ts";
 
 type ServingLocations = ReadonlyMap<RestaurantId, readonly ServingArea[]>;
 

@@ -1,9 +1,8 @@
 import type { Backend } from "../backend/backend.ts";
-import { runLoggingFailure } from "../core/task.ts";
+import { runLoggingFailure, scopedTasks } from "../core/task.ts";
 import type { Timer } from "../core/timer.ts";
 import type { MobileDevice, UpgradeAction } from "../device/mobileDevice.ts";
-import { reloadIfReachable } from "../device/reloadPage.ts";
-import { afterPrinting } from "../device/windowLocks.ts";
+import { afterPrinting, reloadIfReachable } from "../device/reloadPage.ts";
 import { newRootDynamic } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { subscribeEvent } from "../fennic/event.ts";
@@ -11,7 +10,6 @@ import { newRef } from "../fennic/ref.ts";
 import type { Ref } from "../fennic/ref.ts";
 import { tickEvery } from "../fennic/tickEvery.ts";
 import { translateText } from "../i18n/texts.ts";
-import { scopedTasks } from "./scopedTasks.ts";
 
 /** A newer version on its way to this device. */
 export interface UpgradeDownload {

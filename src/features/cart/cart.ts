@@ -18,6 +18,12 @@ const cartLineId = record({ key: ProductKey, note: optional(string) });
 export interface CartLineId extends TypeOf<typeof cartLineId> {}
 export const CartLineId: Schema<CartLineId> = cartLineId;
 
+/** So many of one line. */
+export interface OrderedItem {
+  readonly product: CartLineId;
+  readonly quantity: number;
+}
+
 export interface CartLine extends StoredCartItem {
   /** Absent when a fatal error keeps the line from being priced. */
   readonly unitPrice: Money | undefined;

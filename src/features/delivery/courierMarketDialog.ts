@@ -4,7 +4,7 @@ import { services } from "../../backend/methods.ts";
 import { callRpcService } from "../../backend/rpcService.ts";
 import type { Result } from "../../core/result.ts";
 import { optional, string } from "../../core/schema.ts";
-import { startTask } from "../../core/task.ts";
+import { scopedTasks, startTask } from "../../core/task.ts";
 import { newCall } from "../../fennic/call.ts";
 import { makeChoiceRef } from "../../fennic/choiceRef.ts";
 import { el, dynText, text } from "../../fennic/dom/builder.ts";
@@ -30,7 +30,6 @@ import type {
 } from "../../model/delivery/externalCourier.ts";
 import type { DeliveryJobId } from "../../model/ids.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
-import { scopedTasks } from "../../stores/scopedTasks.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { disabledWhen } from "../../ui/attributes.ts";
 import { dialogButton } from "../../ui/buttons.ts";

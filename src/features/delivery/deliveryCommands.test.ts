@@ -76,6 +76,17 @@ test("what makes something is sent once, and the page gets its id", async () => 
   expect(await answer(ok({ result: TripId(30), stateUpdate: changed() }))).toEqual(["send 1,2 1", "done 30"]);
 });
 
+test("who sees the new trip can make the next one, though the answer is still on its way", async () => {
+  const { answer, deliveryStore, heard, run } = open("assignDriverToJobs");
+  const deliveryJobInfos = jobs.deliveryJobIds.map((id) => testJob(id, { tripRef: inTrip(30) }));
+  run(jobs);
+  deliveryStore.syncWith(changed({ deliveryJobInfos, trips: [testTrip(30, { driverId: StaffId(1) })] }));
+  run({ ...jobs, deliveryJobIds: [DeliveryJobId(3)] });
+  expect(heard.splice(0)).toEqual(["send 1,2 1", "done 30", "send 3 1"]);
+  const made = ok({ result: TripId(30), stateUpdate: changed() });
+  expect(await answer(made)).toEqual([]);
+});
+
 test("changes wait for each other: the last wish holds", async () => {
   const { answer, heard, run } = open("changeDeliveryJobNote");
   const write = (note: string): void => run({ deliveryJobId: DeliveryJobId(1), note });

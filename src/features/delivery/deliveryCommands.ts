@@ -150,7 +150,7 @@ export interface Reactions<R> {
  * A call that changes deliveries, made with the page whose button runs it:
  * `const start = deliveryCommand(env, "changeTripStatus")`, then `start.run({ tripId, tripStatus: "InProgress" })`.
  * Store and staff hear of its outcome by themselves, also when the page has gone; the reactions only concern the page.
- * While one runs, a change waits for its turn, and what makes something new isn't sent again.
+ * While one runs, a change waits for its turn; something new is only made once the live data show what that one makes.
  */
 export function deliveryCommand<N extends CommandName>(
   { backend, deliveryStore, networkError }: Pick<Session, "backend" | "deliveryStore" | "networkError">,
@@ -204,7 +204,8 @@ export function deliveryCommand<N extends CommandName>(
   return {
     isRunning: call.isRunning,
     run(request) {
-      if (call.isRunning.read() && (creating.includes(name) || equal(schema, request, last))) return;
+      if (creating.includes(name)) return call.run(request);
+      if (call.isRunning.read() && equal(schema, request, last)) return;
       last = request;
       runInTurn(request);
     },

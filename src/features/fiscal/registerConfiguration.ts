@@ -1,6 +1,6 @@
 import type { Backend } from "../../backend/backend.ts";
 import type { Storage } from "../../core/storage.ts";
-import { runLoggingFailure } from "../../core/task.ts";
+import { runLoggingFailure, scopedTasks } from "../../core/task.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { persistentRef } from "../../fennic/persistent.ts";
@@ -8,7 +8,6 @@ import type { Ref } from "../../fennic/ref.ts";
 import type { WkfAuth } from "../../model/fiscal/fiscalConnection.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { userItems } from "../../model/storedItems.ts";
-import { scopedTasks } from "../../stores/scopedTasks.ts";
 
 interface WkfConfigurationEnv {
   /** Names this terminal to the register. */

@@ -2,10 +2,10 @@ import { combine, constDyn } from "../../fennic/dynamic.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { RestaurantId } from "../../model/ids.ts";
 import { kdsProductSelectionSource } from "../../model/kitchen/selectItems.ts";
+import { dishSelectionPage, newDishSelection } from "../../ui/dishSelection.ts";
+import type { DishChoice } from "../../ui/dishSelection.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import type { Session } from "../session.ts";
-import { dishSelectionPage, newDishSelection } from "./dishSelection.ts";
-import type { DishChoice } from "./dishSelection.ts";
 import { saveDisplayConfig } from "./saveDisplayConfig.ts";
 import type { SaveDisplayConfigEnv } from "./saveDisplayConfig.ts";
 

@@ -4,13 +4,13 @@ import type { RestaurantId } from "../../model/ids.ts";
 import { kdsProductSelectionSource } from "../../model/kitchen/selectItems.ts";
 import type { RestaurantInfo } from "../../model/staff/staffInfo.ts";
 import type { KdsSettingsStore } from "../../stores/kdsSettingsStore.ts";
+import { countSelectedProducts } from "../../ui/dishSelection.ts";
+import type { DishChoice } from "../../ui/dishSelection.ts";
 import { pageColumn } from "../../ui/elements.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { settingsNavigationItem, settingsSection } from "../../ui/settingsItems.ts";
 import type { Session } from "../session.ts";
-import { countSelectedProducts } from "./dishSelection.ts";
-import type { DishChoice } from "./dishSelection.ts";
 
 interface KdsSettingsPageEnv extends Pick<Session, "globalInfo">, Pick<DishChoice<never>, "menuStore"> {
   readonly restaurants: readonly Pick<RestaurantInfo, "id" | "name" | "vekKdsEnabled">[];

@@ -1,6 +1,6 @@
 import { runCleanupScope } from "../../core/environment.ts";
 import { equal } from "../../core/schema.ts";
-import { abortable, runLoggingFailure } from "../../core/task.ts";
+import { abortable, runLoggingFailure, scopedTasks } from "../../core/task.ts";
 import { keepTrying } from "../../core/timer.ts";
 import { combine, constDyn, dynChanges, forEachDyn, holdUniqDynBy } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
@@ -9,7 +9,6 @@ import { newRef } from "../../fennic/ref.ts";
 import { currentLocale } from "../../i18n/locale.ts";
 import { LiveOrdersConfiguration } from "../../model/takeaway/takeawayRecords.ts";
 import type { TakeawayConnectionSettings } from "../../model/takeaway/takeawayRecords.ts";
-import { scopedTasks } from "../../stores/scopedTasks.ts";
 import { connectionStatusKind } from "./connectionState.ts";
 import type { ConnectionStatus } from "./connectionState.ts";
 import { isDesktopPlatform } from "./integrationRecord.ts";

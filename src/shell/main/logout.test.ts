@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { handClock } from "../../core/handClock.fixture.ts";
 import { memoryStorage } from "../../core/storage.ts";
-import { inWindowTurn, patienceForPaper } from "../../device/windowLocks.ts";
+import { patienceForPaper } from "../../device/reloadPage.ts";
+import { inWindowTurn } from "../../device/windowLocks.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { patienceAtEnd, performLogout } from "./logout.ts";
 

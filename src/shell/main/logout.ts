@@ -4,7 +4,7 @@ import type { Storage } from "../../core/storage.ts";
 import { withTimeout } from "../../core/timer.ts";
 import type { Timer } from "../../core/timer.ts";
 import type { MobileDevice } from "../../device/mobileDevice.ts";
-import { afterPrinting } from "../../device/windowLocks.ts";
+import { afterPrinting } from "../../device/reloadPage.ts";
 import { deviceItems } from "../../model/storedItems.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
 import { removeAuthToken } from "../start/authToken.ts";

@@ -1,7 +1,7 @@
 import type { Backend } from "../../backend/backend.ts";
 import type { JsonRpcCallError } from "../../backend/jsonRpc.ts";
-import { requestOnEvents, requestSuccess } from "../../backend/guardRequests.ts";
 import type { Result } from "../../core/result.ts";
+import { requestOnEvents, requestSuccess } from "../../fennic/asyncRequest.ts";
 import type { RequestState } from "../../fennic/asyncRequest.ts";
 import { text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";

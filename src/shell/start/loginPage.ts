@@ -1,10 +1,9 @@
 import type { UnauthBackend } from "../../backend/backend.ts";
-import { guardRequests, isRequestPending } from "../../backend/guardRequests.ts";
 import type { Result } from "../../core/result.ts";
 import type { Task } from "../../core/task.ts";
 import type { AppConfig } from "../../device/appConfig.ts";
 import type { MobileDevice } from "../../device/mobileDevice.ts";
-import { asyncRequest } from "../../fennic/asyncRequest.ts";
+import { asyncRequest, guardRequests, isRequestPending } from "../../fennic/asyncRequest.ts";
 import type { RequestState } from "../../fennic/asyncRequest.ts";
 import { dynChanges, holdDyn, sampleDynOnEvent } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";

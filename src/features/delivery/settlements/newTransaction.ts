@@ -1,6 +1,7 @@
 import { additiveAbs, additiveNegate, noMoney } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
 import { equal, optional, string } from "../../../core/schema.ts";
+import { scopedTasks } from "../../../core/task.ts";
 import { newCall } from "../../../fennic/call.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
@@ -19,7 +20,6 @@ import { formatMoney } from "../../../i18n/currency.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import { DriverAccountHistory } from "../../../model/delivery/deliveryRequests.ts";
 import type { StaffId } from "../../../model/ids.ts";
-import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import { makeDialog, makeSimpleDialog } from "../../../ui/dialog.ts";
 import { paragraph } from "../../../ui/elements.ts";
 import { formDialog } from "../../../ui/formDialog.ts";

@@ -1,4 +1,5 @@
 import type { Result } from "../../../core/result.ts";
+import { scopedTasks } from "../../../core/task.ts";
 import { withTimeout } from "../../../core/timer.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import { newCall } from "../../../fennic/call.ts";
@@ -10,7 +11,6 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isAwaitingConfirmation, isConfirmed, isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import { recordOrderStages } from "../../../stores/orderStages.ts";
 import type { Note } from "../../../stores/owedWork.ts";
-import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import type { FooterAction } from "../../../ui/actionMenu.ts";
 import { iconCheck } from "../../../ui/icons.ts";
 import { showOrderStatus } from "../orderAttributes.ts";

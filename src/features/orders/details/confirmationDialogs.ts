@@ -12,6 +12,7 @@ import { choiceFieldWithLabels } from "../../../form/fieldOperations.ts";
 import { mdcRadioListDialog } from "../../../form/mdcRadio.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText, translateTextIn, translateWith } from "../../../i18n/texts.ts";
+import { acceptFulfillmentTimeChoices } from "../../../model/checkout/fulfillmentTime.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
@@ -20,8 +21,7 @@ import { autofocus, testIdAttr } from "../../../ui/attributes.ts";
 import { dialogClose, dialogContent, dialogSurface, dialogTitle, dialogWhileJust } from "../../../ui/dialog.ts";
 import { paragraph, plainDiv } from "../../../ui/elements.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
-import { acceptFulfillmentTimeChoices } from "../../till/fulfillmentTime.ts";
-import { fulfillmentTimeDialogWidget } from "../../till/fulfillmentTimeDialog.ts";
+import { fulfillmentTimeDialogWidget } from "../../../ui/fulfillmentTimeDialog.ts";
 import type { ConfirmationChoice, ConfirmationError } from "./decision.ts";
 import type { OrderPage } from "./currentOrder.ts";
 

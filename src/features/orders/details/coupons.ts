@@ -1,4 +1,5 @@
 import { equal } from "../../../core/schema.ts";
+import { scopedTasks } from "../../../core/task.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
 import { combine, constDyn } from "../../../fennic/dynamic.ts";
@@ -10,7 +11,6 @@ import { localizedTextFor } from "../../../model/menu/localizedText.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import { CouponInfo } from "../../../model/orders/sideRecords.ts";
 import type { Promotion } from "../../../model/promotions/promotion.ts";
-import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import { makeDialog } from "../../../ui/dialog.ts";
 import { selectDialog } from "../../../ui/selectDialog.ts";
 import type { OrderDetailsInput } from "../orderDetailsView.ts";

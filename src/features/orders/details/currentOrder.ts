@@ -1,6 +1,7 @@
 import type { Day } from "../../../core/day.ts";
 import { trackTask } from "../../../core/pageHooks.ts";
 import { equal, optional } from "../../../core/schema.ts";
+import { scopedTasks } from "../../../core/task.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import { constDyn, forEachDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
@@ -9,7 +10,6 @@ import type { Ref } from "../../../fennic/ref.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { OrderInfo, toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderCompoundId } from "../../../model/orders/orderInfo.ts";
-import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import type { SnackbarAction } from "../../../ui/snackbar.ts";
 import type { Session } from "../../session.ts";
 import type { OrderDetailsInput } from "../orderDetailsView.ts";

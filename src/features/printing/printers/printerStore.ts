@@ -3,6 +3,7 @@ import type { Result } from "../../../core/result.ts";
 import { array, equal } from "../../../core/schema.ts";
 import { startTask } from "../../../core/task.ts";
 import type { Timer } from "../../../core/timer.ts";
+import { inOwnTurn } from "../../../core/turns.ts";
 import type { AccountId } from "../../../core/uuid.ts";
 import { constDyn, newRootDynamic } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
@@ -74,11 +75,10 @@ function printerList({ backend, accountId }: PrinterStoreEnv) {
   return { printers: list.dynamic, load, catchUp, whenLoaded, noteChange };
 }
 
-function printerChanges(list: ReturnType<typeof printerList>): PrintService["changePrinter"] {
-  const lastChanges = new Map<PrinterId, Promise<unknown>>();
-  const { signal } = new AbortController(); // nobody kills a change
-  return (id, call) => {
-    const change = (lastChanges.get(id) ?? Promise.resolve()).then(async () => {
+const printerChanges =
+  (list: ReturnType<typeof printerList>): PrintService["changePrinter"] =>
+  (id, call) =>
+    inOwnTurn(`change of printer ${id}`, async (signal) => {
       const loaded = await list.catchUp(signal);
       if (!loaded.ok) return loaded;
       const result = await call(list.printers.read().find(isPrinter(id))?.printer, signal);
@@ -87,13 +87,6 @@ function printerChanges(list: ReturnType<typeof printerList>): PrintService["cha
       await list.catchUp(signal);
       return result;
     });
-    lastChanges.set(
-      id,
-      change.catch(() => {}),
-    );
-    return change;
-  };
-}
 
 /** Loads the list now, after each interval in milliseconds and whenever asked to, until the scope ends. */
 export function newPrinterStore(env: PrinterStoreEnv, interval: number): PrinterStore {

@@ -20,6 +20,8 @@ import type {
 } from "../../../model/printing/printer.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import { makeSimpleDialog } from "../../../ui/dialog.ts";
+import { countSelectedProducts } from "../../../ui/dishSelection.ts";
+import type { DishChoice } from "../../../ui/dishSelection.ts";
 import { pageColumn } from "../../../ui/elements.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
 import { iconDelete } from "../../../ui/icons.ts";
@@ -33,8 +35,6 @@ import {
   settingsSwitchItem,
 } from "../../../ui/settingsItems.ts";
 import { toolbarIconButton } from "../../../ui/toolbar.ts";
-import { countSelectedProducts } from "../../kitchen/dishSelection.ts";
-import type { DishChoice } from "../../kitchen/dishSelection.ts";
 import type { Session } from "../../session.ts";
 import { printerServesRestaurant } from "../printers/printerStore.ts";
 import type { PrintService } from "../printService.ts";

@@ -1,3 +1,4 @@
+import type { LocalDateTime } from "../../../core/localDateTime.ts";
 import { equal, int } from "../../../core/schema.ts";
 import { intMap, SortedMap } from "../../../core/sortedMap.ts";
 import { combine, constDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
@@ -7,15 +8,26 @@ import { translateText, translateWith } from "../../../i18n/texts.ts";
 import { localizedTextFor } from "../../../model/menu/localizedText.ts";
 import { availabilityAt, AvailabilityStatus, availabilityText } from "../../../model/menu/weeklyAvailability.ts";
 import { isCartEmpty } from "../../cart/cart.ts";
-import type { CartLine } from "../../cart/cart.ts";
+import type { Cart, CartLine } from "../../cart/cart.ts";
 import type { CartPromotionalItem } from "../../cart/cartPromotionalItem.ts";
 import { diagnosticsFor, mergeDiagnostics, orderKey, simpleDiagnostic } from "../diagnostics.ts";
 import type { Diagnostic, Diagnostics } from "../diagnostics.ts";
-import type { CartDiagnosticsEnv } from "../newOrder/newOrderEnv.ts";
 
 /** By `promotionalItemId`. */
 type Availabilities = ReadonlyMap<number, AvailabilityStatus>;
 const Availabilities = intMap(int, AvailabilityStatus);
+
+/** Values that stand in for computed ones. */
+export interface NewOrderOverrides {
+  readonly promotionalItemsAvailability: Availabilities | undefined;
+}
+interface CartDiagnosticsEnv {
+  readonly cart: Dynamic<Cart>;
+  readonly localTime: Dynamic<LocalDateTime>;
+  /** Whether staff have tried to accept the order. */
+  readonly hasSubmitted: Dynamic<boolean>;
+  readonly overrides: NewOrderOverrides;
+}
 
 export const isPromotionOn = ({ engineItem: { selection } }: CartPromotionalItem): boolean =>
   selection.tag === "AutoEnabled" || selection.tag === "UserEnabled";

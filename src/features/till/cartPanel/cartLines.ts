@@ -28,7 +28,7 @@ import type { Icon } from "../../../ui/icons.ts";
 import { actionLink } from "../../../ui/link.ts";
 import { listItemLink } from "../../../ui/listItems.ts";
 import { lineTotal } from "../../cart/cart.ts";
-import type { Cart, CartLine } from "../../cart/cart.ts";
+import type { Cart, CartLine, OrderedItem } from "../../cart/cart.ts";
 import type {
   CartItemDetails,
   ModifierDetails,
@@ -38,7 +38,6 @@ import type {
 import { cartItemDetailsName } from "../../cart/itemTexts.ts";
 import { diagnosticLine, diagnosticsForKey } from "../diagnostics.ts";
 import type { Diagnostic, Diagnostics } from "../diagnostics.ts";
-import type { OrderedItem } from "../newOrder/newOrderEnv.ts";
 
 interface CartLinesEnv {
   readonly currency: Currency;

@@ -16,10 +16,18 @@ import { dataTestId } from "../../../ui/attributes.ts";
 import { listCol, listItem, mdcList, plainDiv, sectionHeader, listColMain } from "../../../ui/elements.ts";
 import { emptyState } from "../../../ui/emptyState.ts";
 import { CartLineId, isCartEmpty } from "../../cart/cart.ts";
-import type { Cart, CartLine } from "../../cart/cart.ts";
-import type { CartPanelEnv } from "../newOrder/newOrderEnv.ts";
+import type { Cart, CartLine, OrderedItem } from "../../cart/cart.ts";
 import { cartLines } from "./cartLines.ts";
 import { promotionsList } from "./promotions.ts";
+import type { PromotionsEnv } from "./promotions.ts";
+
+export interface CartPanelEnv extends PromotionsEnv {
+  /** Opens the line in the item creator. */
+  readonly editItem: (item: OrderedItem) => void;
+  readonly deliveryPrice: Dynamic<Money | undefined>;
+  readonly packagingContainersCost: Dynamic<Money>;
+  readonly total: Dynamic<Money>;
+}
 
 const unitsOf = (line: CartLine, { products }: Cart): number =>
   products.find((one) => equal(CartLineId, one, line))?.quantity ?? 0;

@@ -3,6 +3,7 @@ import { dynWidgetWith } from "../../../fennic/dom/dynWidget.ts";
 import { attrs, withClass } from "../../../fennic/dom/props.ts";
 import { combine } from "../../../fennic/dynamic.ts";
 import type { RequestState } from "../../../fennic/asyncRequest.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { optionalTextConverter } from "../../../form/converters.ts";
 import { mdcTextField } from "../../../form/mdcTextField.ts";
 import { newTextEntry } from "../../../form/textEntry.ts";
@@ -19,7 +20,10 @@ import { actionLink } from "../../../ui/link.ts";
 import { listItemLink } from "../../../ui/listItems.ts";
 import { diagnosticLine, simpleDiagnostic } from "../diagnostics.ts";
 import { replacedByTyping } from "../itemCreator/quantityStepper.ts";
-import type { CartPanelEnv, CouponCheck, CouponCodeStatus } from "../newOrder/newOrderEnv.ts";
+import type { CouponCheck } from "../newOrder/couponCheck.ts";
+import type { CartActions } from "../newOrder/currentCart.ts";
+
+type CouponCodeStatus = "CouponChecking" | "CouponIncorrect" | "CouponAccepted" | "NoCouponCode";
 
 const statusOf: { readonly [T in CouponCheck["tag"]]: CouponCodeStatus } = {
   NoCode: "NoCouponCode",
@@ -66,8 +70,13 @@ function couponCodeDialog({ hideDialog, initialCoupon, removeCouponCode, saveCou
   });
 }
 
+export interface CouponLineEnv {
+  readonly cartActions: CartActions;
+  readonly couponCode: Dynamic<string | undefined>;
+  readonly couponCodeStatus: Dynamic<CouponCodeStatus>;
+}
 /** The cart's coupon code and what became of its check. */
-export function couponLine({ cartActions, couponCode, couponCodeStatus }: CartPanelEnv): void {
+export function couponLine({ cartActions, couponCode, couponCodeStatus }: CouponLineEnv): void {
   const { updateCouponCode } = cartActions;
   const open = makeDialog<{ readonly initialCoupon: string | undefined }>((initial, hideDialog) =>
     couponCodeDialog({

@@ -29,7 +29,9 @@ import { fieldTextCodecInt, fieldTextCodecMoney } from "../../../form/textCodec.
 import { requireNonEmptyText, validateAtLeast, validateAtMost } from "../../../form/validations.ts";
 import { validDyn } from "../../../form/value.ts";
 import { variantForm, variantFormWidget } from "../../../form/variantForm.ts";
+import type { Currency } from "../../../i18n/currency.ts";
 import { translateText } from "../../../i18n/texts.ts";
+import type { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { autofocus, dataTestId } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton } from "../../../ui/buttons.ts";
@@ -38,8 +40,8 @@ import { alwaysTrue, fixedFooter } from "../../../ui/fixedFooter.ts";
 import { iconRemove } from "../../../ui/icons.ts";
 import { defaultToolbar } from "../../../ui/pageLayout.ts";
 import { appToolbar } from "../../../ui/toolbar.ts";
+import type { Session } from "../../session.ts";
 import { replacedByTyping } from "../itemCreator/quantityStepper.ts";
-import type { ExtraDiscountEnv } from "../newOrder/newOrderEnv.ts";
 
 const PrizeTag = enumeration(["PercentageDiscount", "PriceDiscount"]);
 type PrizeTag = TypeOf<typeof PrizeTag>;
@@ -48,6 +50,14 @@ const discountForm = recordForm({
   prize: variantForm({ PercentageDiscount: [formField<number>()], PriceDiscount: [formField<Money>()] }),
 });
 const notNegative: Rule<number> = validateAtLeast(validDyn(0), int); // an amount counts in hundredths
+
+interface ExtraDiscountEnv extends Pick<Session, "globalInfo"> {
+  readonly currency: Currency;
+  readonly current: ExtraDiscount | undefined;
+  readonly cancel: () => void;
+  readonly save: (discount: ExtraDiscount) => void;
+  readonly delete: () => void;
+}
 
 function newDiscountForm({ current }: ExtraDiscountEnv) {
   const form = makeForm(["ExtraDiscountForm"], discountForm, {

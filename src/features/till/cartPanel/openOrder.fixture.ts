@@ -10,11 +10,12 @@ import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { usualMenu } from "../../cart/cart.fixture.ts";
 import { menuEnvAt } from "../../cart/menuEnv.ts";
 import { testSession } from "../../testSession.fixture.ts";
+import type { CustomerForm } from "../customer/formState.ts";
 import { currentCart } from "../newOrder/currentCart.ts";
-import type { CartPanelEnv, CustomerForm } from "../newOrder/newOrderEnv.ts";
 import { openDraft } from "../newOrder/orderDraft.ts";
 import { orderTotals } from "../newOrder/totals.ts";
 import { cartDiagnostics } from "./cartDiagnostics.ts";
+import type { CartPanelEnv } from "./cartPanel.ts";
 import { couponCodeStatusOf } from "./coupon.ts";
 
 // For tests: what the panes share while an order is taken. It is made while the page is built.

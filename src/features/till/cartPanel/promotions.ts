@@ -35,14 +35,23 @@ import { iconChevronRight } from "../../../ui/icons.ts";
 import { actionLink } from "../../../ui/link.ts";
 import { listCheckbox, listItemLink } from "../../../ui/listItems.ts";
 import { cartExtraDiscount } from "../../cart/cart.ts";
-import type { ValuedExtraDiscount } from "../../cart/cart.ts";
+import type { Cart, ValuedExtraDiscount } from "../../cart/cart.ts";
 import { cartPromotionalItemValue, splitSelectablePromotions } from "../../cart/cartPromotionalItem.ts";
 import type { CartPromotionalItem } from "../../cart/cartPromotionalItem.ts";
 import { diagnosticLine, diagnosticsForKey } from "../diagnostics.ts";
-import type { Diagnostic } from "../diagnostics.ts";
-import type { CartPanelEnv } from "../newOrder/newOrderEnv.ts";
+import type { Diagnostic, Diagnostics } from "../diagnostics.ts";
 import { isPromotionOn } from "./cartDiagnostics.ts";
 import { couponLine } from "./coupon.ts";
+import type { CouponLineEnv } from "./coupon.ts";
+
+export interface PromotionsEnv extends CouponLineEnv {
+  readonly currency: Currency;
+  readonly enableCoupons: boolean;
+  readonly cart: Dynamic<Cart>;
+  readonly diagnostics: Dynamic<Diagnostics>;
+  /** Opens the page of the extra discount. */
+  readonly editExtraDiscount: (discount: ExtraDiscount | undefined) => void;
+}
 
 const mainCol = withClass("list__col--main");
 const valueCol = withClass("list__col--no-shrink u-text-nowrap");
@@ -144,7 +153,7 @@ const prizeText = (currency: Currency, prize: ExtraDiscountPrize): string =>
 const sameDiscount = (a: ValuedExtraDiscount | undefined, b: ValuedExtraDiscount | undefined): boolean =>
   a?.value === b?.value && equal(optional<ExtraDiscount>(ExtraDiscount), a, b);
 
-function extraDiscountLine({ cart, currency, editExtraDiscount }: CartPanelEnv): void {
+function extraDiscountLine({ cart, currency, editExtraDiscount }: PromotionsEnv): void {
   const edit = actionLink(() => editExtraDiscount(cart.read().extraDiscount));
   listItemLink(edit, [dataFieldId("NewOrder.extraDiscount"), pressable], () =>
     dynWidgetWithUniq(sameDiscount, cart.map(cartExtraDiscount), (discount) => {
@@ -159,7 +168,7 @@ function extraDiscountLine({ cart, currency, editExtraDiscount }: CartPanelEnv):
 }
 
 /** What makes the order cheaper: the restaurant's promotions, a coupon, and what staff take off. */
-export function promotionsList(env: CartPanelEnv): void {
+export function promotionsList(env: PromotionsEnv): void {
   const { cart, cartActions, currency, diagnostics, enableCoupons } = env;
   const chooseProduct = makeDialog<CartPromotionalItem>((item, close) =>
     freeProductChoiceDialog(

@@ -6,9 +6,9 @@ import { asyncRequest } from "../../../fennic/asyncRequest.ts";
 import { holdUniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { StreetAddress } from "../../../model/checkout/checkoutCalls.ts";
+import type { GetAddressInfoResponse } from "../../../model/checkout/checkoutCalls.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { Session } from "../../session.ts";
-import type { AddressLookup } from "../newOrder/newOrderEnv.ts";
 
 const given = optional(StreetAddress);
 /** Changes only when another address stands there, or none any more. */
@@ -17,6 +17,10 @@ export const uniqueAddress = (address: Dynamic<StreetAddress | undefined>): Dyna
 
 /** The order waits while an address is being looked up. */
 const longestWait = 8000;
+
+export type AddressLookup =
+  | { readonly tag: "NotRequested" | "Loading" | "Failed" }
+  | { readonly tag: "Done"; readonly contents: GetAddressInfoResponse };
 
 /** Where the address is, and what delivery there costs. */
 export function lookUpAddress(

@@ -3,8 +3,10 @@ import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
 import { translateText } from "../../../i18n/texts.ts";
+import type { RestaurantId } from "../../../model/ids.ts";
 import { addressDisplayLines } from "../../../model/orders/orderTexts.ts";
 import type { DeliveryAddress } from "../../../model/places.ts";
 import { withFieldId } from "../../../ui/action.ts";
@@ -12,7 +14,13 @@ import { autofocus } from "../../../ui/attributes.ts";
 import { dialogClose, dialogContent, dialogSurface, dialogTitle, makeDialog } from "../../../ui/dialog.ts";
 import { lineBreak, listItemText, mdcListDiv } from "../../../ui/elements.ts";
 import { listItemButton } from "../../../ui/listItems.ts";
-import type { AddressSearchEnv } from "../newOrder/newOrderEnv.ts";
+import type { Session } from "../../session.ts";
+
+interface AddressSearchEnv extends Pick<Session, "backend" | "logAnalytics"> {
+  readonly restaurantId: RestaurantId;
+  readonly phone: Dynamic<string | undefined>;
+  readonly choose: (address: DeliveryAddress) => void;
+}
 
 function addressRows(addresses: readonly DeliveryAddress[], choose: (address: DeliveryAddress) => void): void {
   mdcListDiv([withClass("list-auto-height")], () =>

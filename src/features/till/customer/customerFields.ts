@@ -1,5 +1,11 @@
+import type { TZLabel } from "../../../core/localDateTime.ts";
+import type { Storage } from "../../../core/storage.ts";
+import type { UTCTime } from "../../../core/utcTime.ts";
+import type { ChoiceRef } from "../../../fennic/choiceRef.ts";
 import { combine, constDyn, holdDyn, onDynChange } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
+import type { Event } from "../../../fennic/event.ts";
 import { persistentRef } from "../../../fennic/persistent.ts";
 import { Ref } from "../../../fennic/ref.ts";
 import { showErrorsContext } from "../../../form/context.ts";
@@ -23,15 +29,35 @@ import { translateText } from "../../../i18n/texts.ts";
 import type { StreetAddress } from "../../../model/checkout/checkoutCalls.ts";
 import { draftItem } from "../../../model/checkout/draftItems.ts";
 import type { DraftItem, DraftKey } from "../../../model/checkout/draftItems.ts";
+import { makeFulfillmentTimeChoices } from "../../../model/checkout/fulfillmentTime.ts";
+import type { RestaurantId } from "../../../model/ids.ts";
 import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
 import { orderOriginLabel } from "../../../model/orders/orderTexts.ts";
 import type { OrderOrigin } from "../../../model/orders/origin.ts";
 import type { PaymentMethod } from "../../../model/orders/payment.ts";
+import type { OrderFulfillmentMethod } from "../../../model/orders/phoneCall.ts";
 import type { DineInLocation } from "../../../model/places.ts";
+import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import { orderDraftItems } from "../../../model/storedItems.ts";
-import { makeFulfillmentTimeChoices } from "../fulfillmentTime.ts";
-import type { CustomerFormEnv } from "../newOrder/newOrderEnv.ts";
+import type { Session } from "../../session.ts";
 import { lookUpAddress, uniqueAddress } from "./addressLookup.ts";
+
+export interface CustomerFormEnv extends Pick<Session, "backend" | "hasServingLocations" | "timer"> {
+  readonly restaurant: RestaurantInfo;
+  /** The restaurant's. */
+  readonly tz: TZLabel;
+  readonly time: Dynamic<UTCTime>;
+  readonly submitOccured: Event<void>;
+  /** The draft's entries. */
+  readonly storage: Storage;
+  readonly initialPhone: string | undefined;
+  readonly initialUserName: string | undefined;
+  readonly mInitialFulfillmentMethod: MenuFulfillmentMethod | undefined;
+  readonly mInitialDineInLocation: DineInLocation | undefined;
+  readonly mInitialDeliveryDetails: Extract<OrderFulfillmentMethod, { readonly tag: "Delivery" }> | undefined;
+  readonly chosenFulfillmentMethod: ChoiceRef<MenuFulfillmentMethod>;
+  readonly changeDineInLocation: (restaurantId: RestaurantId) => void;
+}
 
 const kept = <T>() => storedFormField(formField<T>());
 const orderForm = recordForm({

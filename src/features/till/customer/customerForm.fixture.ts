@@ -12,7 +12,7 @@ import type { DeliveryAddress } from "../../../model/places.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
-import type { CustomerFormEnv } from "../newOrder/newOrderEnv.ts";
+import type { CustomerFormEnv } from "./customerFields.ts";
 import { newOrderFormState } from "./formState.ts";
 
 // For tests: the customer's form of a restaurant in Oslo. What the backend knows of an address depends on its street.

@@ -3,8 +3,9 @@ import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { fieldTouched } from "../../../form/field.ts";
 import type { FormField } from "../../../form/field.ts";
 import { queryValidated } from "../../../form/form.ts";
-import type { CustomerStatus } from "../newOrder/newOrderEnv.ts";
 import type { CustomerFields } from "./customerFields.ts";
+
+export type CustomerStatus = "CustomerInvalid" | "CustomerValid" | "CustomerUntouched" | "CustomerIncomplete";
 
 interface FieldState {
   readonly isTouched: boolean;

@@ -40,12 +40,14 @@ import {
 import type { TextFieldOptions } from "../../../form/mdcTextField.ts";
 import { fieldTextCodecMaybe, fieldTextCodecString } from "../../../form/textCodec.ts";
 import { currencyUnit, formatMoney } from "../../../i18n/currency.ts";
+import type { Currency } from "../../../i18n/currency.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import { GetAddressInfoResponse } from "../../../model/checkout/checkoutCalls.ts";
 import { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
 import { OrderOrigin } from "../../../model/orders/origin.ts";
 import { PaymentMethod } from "../../../model/orders/payment.ts";
+import type { Coordinates } from "../../../model/places.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { autofocus, dataTestId, disabledWhen } from "../../../ui/attributes.ts";
 import { mdcTextButton } from "../../../ui/buttons.ts";
@@ -63,8 +65,17 @@ import { icon, iconWith } from "../../../ui/icon.ts";
 import { iconChevronRight, iconLocationOn } from "../../../ui/icons.ts";
 import { listItemButton } from "../../../ui/listItems.ts";
 import { diagnosticAlert, simpleDiagnostic } from "../diagnostics.ts";
-import type { CustomerTabEnv } from "../newOrder/newOrderEnv.ts";
+import type { Diagnostic } from "../diagnostics.ts";
 import type { newOrderFormState } from "./formState.ts";
+
+interface CustomerTabEnv {
+  readonly currency: Currency;
+  /** About the address. */
+  readonly diagnostics: Dynamic<readonly Diagnostic[]>;
+  readonly deliveryPrice: Dynamic<Money | undefined>;
+  readonly showMap: (coordinates: Coordinates) => void;
+  readonly searchDeliveryAddresses: () => void;
+}
 
 type Form = ReturnType<typeof newOrderFormState>;
 

@@ -1,4 +1,5 @@
 import { parseMoney } from "../../../core/money.ts";
+import type { Money } from "../../../core/money.ts";
 import type { Result } from "../../../core/result.ts";
 import { addMilliseconds } from "../../../core/utcTime.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
@@ -7,12 +8,37 @@ import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { queryValidated } from "../../../form/form.ts";
 import { errorsToArray, validDyn } from "../../../form/value.ts";
 import type { ValidatedDyn, Validation } from "../../../form/value.ts";
+import type { CheckoutCustomer, CheckoutFulfillmentMethod } from "../../../model/checkout/checkoutRequest.ts";
 import type { FulfillmentTimeId } from "../../../model/checkout/orderDraft.ts";
 import { VatId } from "../../../model/ids.ts";
 import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
+import type { OrderOrigin } from "../../../model/orders/origin.ts";
+import type { PaymentMethod } from "../../../model/orders/payment.ts";
 import type { Country } from "../../../model/places.ts";
-import type { NewOrderFormResult, UnfinishedForm } from "../newOrder/newOrderEnv.ts";
 import type { CustomerFields } from "./customerFields.ts";
+
+export interface DeliveryPriceParameters {
+  readonly deliveryCost: Money;
+  /** From this sum on delivery is free. */
+  readonly freeDeliveryThreshold: Money | undefined;
+}
+
+/** What the checkout request takes from the customer's form. */
+export interface NewOrderFormResult {
+  readonly customer: CheckoutCustomer;
+  readonly fulfillmentMethod: CheckoutFulfillmentMethod;
+  readonly fulfillmentTime: { readonly isASAP: boolean; readonly time: UTCTime };
+  readonly origin: OrderOrigin;
+  readonly paymentMethod: PaymentMethod;
+  readonly typicalDeliveryPrice: DeliveryPriceParameters | undefined;
+  readonly userNote: string | undefined;
+  readonly vatId: VatId | undefined;
+}
+/** Why there is no result: an address look-up runs, or what speaks against the fields, each text with its field's label. */
+export interface UnfinishedForm {
+  readonly loading: boolean;
+  readonly errors: readonly string[];
+}
 
 type Part<K extends keyof NewOrderFormResult> = Result<Pick<NewOrderFormResult, K>, UnfinishedForm>;
 type Fulfillment = Part<"fulfillmentMethod" | "typicalDeliveryPrice">;

@@ -7,9 +7,10 @@ import { contentWrapper } from "../../../ui/elements.ts";
 import { emptyGlobalInfo } from "../../../ui/globalInfo.ts";
 import { build } from "../../../ui/testPage.fixture.ts";
 import { usualMenu } from "../../cart/cart.fixture.ts";
+import type { OrderedItem } from "../../cart/cart.ts";
 import { menuEnvAt } from "../../cart/menuEnv.ts";
-import type { ItemCreatorSettings, OrderedItem } from "../newOrder/newOrderEnv.ts";
 import { itemCreatorScreen } from "./itemCreatorScreen.ts";
+import type { ItemCreatorSettings } from "./itemCreatorScreen.ts";
 
 // For tests: the item creator over the sample menu, on a page of its own.
 

@@ -20,8 +20,8 @@ import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import type { Modifier } from "../../../model/menu/modifier.ts";
 import { byId, dialogOpened, drawn, find, lines, pressId } from "../../../ui/testPage.fixture.ts";
 import { usualMenu } from "../../cart/cart.fixture.ts";
+import type { OrderedItem } from "../../cart/cart.ts";
 import { defaultComboKey } from "../../cart/defaultKeys.ts";
-import type { OrderedItem } from "../newOrder/newOrderEnv.ts";
 import { dish, envFor, openCreator } from "./itemCreator.fixture.ts";
 
 const add = (): HTMLElement => byId("Order.addProduct");

@@ -20,11 +20,15 @@ import {
 import { mdcTextArea } from "../../../form/mdcTextField.ts";
 import { newTextEntry } from "../../../form/textEntry.ts";
 import { formatMoney } from "../../../i18n/currency.ts";
+import type { Currency } from "../../../i18n/currency.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { ProductKey } from "../../../model/menu/cartKeys.ts";
 import type { Catalogue } from "../../../model/menu/catalogue.ts";
 import { fatalErrorText } from "../../../model/menu/conversionErrorTexts.ts";
+import type { Weights } from "../../../model/menu/crossSelling.ts";
+import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
+import type { MenuOrderOrigin } from "../../../model/menu/vocabulary.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { autofocus, dataFieldId, dataTestId, disabledWhen } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton } from "../../../ui/buttons.ts";
@@ -34,16 +38,33 @@ import { iconSaveAlt } from "../../../ui/icons.ts";
 import { defaultToolbar } from "../../../ui/pageLayout.ts";
 import { appToolbar } from "../../../ui/toolbar.ts";
 import { hasFinePointer } from "../../../ui/windowSize.ts";
+import type { OrderedItem } from "../../cart/cart.ts";
 import { resolveCartItemDetails } from "../../cart/itemDetails.ts";
 import { cartItemDetailsName } from "../../cart/itemTexts.ts";
 import type { MenuEnv } from "../../cart/menuEnv.ts";
 import { runMenuQuery } from "../../cart/menuQuery.ts";
 import { productKeyPrice } from "../../cart/price.ts";
-import type { ItemCreatorSettings, OrderedItem } from "../newOrder/newOrderEnv.ts";
+import type { Session } from "../../session.ts";
 import { customProductEditor } from "./customProduct.ts";
 import { productCreatorForm } from "./productCreator.ts";
 import { newQuantity, quantityStepper } from "./quantityStepper.ts";
 import { crossSellingRecommendations } from "./recommendations.ts";
+
+export interface ItemCreatorSettings extends Pick<Session, "globalInfo" | "fiscalizationEnabled"> {
+  readonly currency: Currency;
+  readonly menu: MenuDocument;
+  readonly menuEnv: Dynamic<MenuEnv>;
+  /** The composed line first, then the recommended ones; closes the creator. */
+  readonly saveItems: (items: readonly [OrderedItem, ...OrderedItem[]]) => void;
+  readonly cancel: () => void;
+  /** The line is in the cart already. */
+  readonly isEditing: boolean;
+  readonly orderOrigin: Dynamic<MenuOrderOrigin>;
+  readonly automaticCrossSellingEnabled: boolean;
+  readonly manualCrossSellingEnabled: boolean;
+  /** Read when the creator opens: they come some time after the screen. */
+  readonly autoCrossSellingWeights: Dynamic<Weights>;
+}
 
 /** The name of what is edited, as it was when the screen opened. */
 function titleOf({ menu, menuEnv }: ItemCreatorSettings, key: ProductKey): Dynamic<string> {

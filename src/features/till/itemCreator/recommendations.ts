@@ -13,9 +13,9 @@ import { translateText } from "../../../i18n/texts.ts";
 import type { ProductKey } from "../../../model/menu/cartKeys.ts";
 import { pressable } from "../../../ui/attributes.ts";
 import { plainSpan, sectionHeader } from "../../../ui/elements.ts";
+import type { OrderedItem } from "../../cart/cart.ts";
 import { newCrossSelling } from "../../cart/crossSelling.ts";
 import type { CrossSellingEnv, CrossSellingImplementation, CrossSellingSuggestion } from "../../cart/crossSelling.ts";
-import type { OrderedItem } from "../newOrder/newOrderEnv.ts";
 import { newQuantity, quantityStepper } from "./quantityStepper.ts";
 
 interface RecommendationsEnv extends Omit<CrossSellingEnv, "menuConsumer"> {

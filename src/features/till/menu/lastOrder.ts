@@ -1,15 +1,20 @@
+import type { LocalDateTime } from "../../../core/localDateTime.ts";
 import { multiSetFromOccurrences } from "../../../core/multiSet.ts";
 import { SortedMap } from "../../../core/sortedMap.ts";
+import type { Storage } from "../../../core/storage.ts";
 import { MenuEntityId } from "../../../core/uuid.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { dynAttr, dynClassUnless, dynClassWhen, onDomClickRun, withClass } from "../../../fennic/dom/props.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { persistentRef } from "../../../fennic/persistent.ts";
+import type { Currency } from "../../../i18n/currency.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { CartProductKey, CartProductPartKey } from "../../../model/menu/cartKeys.ts";
 import type { Catalogue } from "../../../model/menu/catalogue.ts";
+import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import type { CustomParameterValues } from "../../../model/menu/vocabulary.ts";
 import type { ModifierAttributes, ParameterAttributes } from "../../../model/orders/itemAttributes.ts";
 import type { ItemSummary, OrderSummary } from "../../../model/orders/phoneCall.ts";
@@ -24,8 +29,9 @@ import { defaultSplitProductKey } from "../../cart/defaultKeys.ts";
 import type { ProductEntry } from "../../cart/defaultKeys.ts";
 import { menuEnvAt } from "../../cart/menuEnv.ts";
 import { cartDiagnostics } from "../cartPanel/cartDiagnostics.ts";
+import type { NewOrderOverrides } from "../cartPanel/cartDiagnostics.ts";
 import { cartLines } from "../cartPanel/cartLines.ts";
-import type { TilesMenuEnv } from "../newOrder/newOrderEnv.ts";
+import type { CartActions } from "../newOrder/currentCart.ts";
 
 // What was ordered, as the menu has it now
 
@@ -95,7 +101,16 @@ function addressText(address: DeliveryAddress): string {
   return [`${street} ${house} ${city}`, postCode, onFloor].filter(Boolean).join(", ");
 }
 
-type LastOrderEnv = Pick<TilesMenuEnv, "cartActions" | "currency" | "draftOrderStorage" | "menu" | "now" | "overrides">;
+export interface LastOrderEnv {
+  readonly currency: Currency;
+  readonly menu: MenuDocument;
+  /** In the staff's time zone. */
+  readonly now: Dynamic<LocalDateTime>;
+  readonly cartActions: CartActions;
+  /** The draft's entries; "addedLastOrder" is the tiles' own. */
+  readonly draftOrderStorage: Storage;
+  readonly overrides: NewOrderOverrides;
+}
 /** What the caller had last time; one touch puts it into the cart. */
 export function lastOrderBlock(env: LastOrderEnv, { fulfillmentMethod, items }: OrderSummary): void {
   const { cartActions, currency, draftOrderStorage, menu, now, overrides } = env;

@@ -1,22 +1,25 @@
 import { naturalCompare } from "../../../core/naturalSort.ts";
+import { scopedTasks } from "../../../core/task.ts";
 import { delay, hostTimer } from "../../../core/timer.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { dynList } from "../../../fennic/dom/dynList.ts";
 import { combine, constDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef, Ref } from "../../../fennic/ref.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
+import type { ProductKey } from "../../../model/menu/cartKeys.ts";
 import { localizedTextFor } from "../../../model/menu/localizedText.ts";
+import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import type { MenuSection } from "../../../model/menu/section.ts";
 import type { MenuProductsOrder } from "../../../model/menu/tileSettings.ts";
 import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
-import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import { makeTile, tilesGrid, tilesHeading } from "../../../ui/tiles.ts";
 import type { TilesGridItem } from "../../../ui/tiles.ts";
 import { defaultComboKey, defaultProductKey } from "../../cart/defaultKeys.ts";
 import { productAvailableForFulfillment } from "../../cart/menuLookup.ts";
-import type { TilesMenuEnv } from "../newOrder/newOrderEnv.ts";
+import type { Session } from "../../session.ts";
 import { sectionEntries, sectionName } from "./sections.ts";
-import type { MenuEntry } from "./sections.ts";
+import type { MenuEntry, MenuPanelChoice } from "./sections.ts";
 
 type Action = () => void;
 type Item = TilesGridItem<Action>;
@@ -27,13 +30,19 @@ interface ProductTile {
   readonly item: Item;
 }
 
-type Env = Pick<
-  TilesMenuEnv,
-  "addNewItem" | "editNewItem" | "fulfillmentMethod" | "logAnalytics" | "menu" | "menuProductsOrder" | "selectedSection"
->;
+export interface ProductTilesEnv extends Pick<Session, "logAnalytics"> {
+  readonly menu: MenuDocument;
+  readonly fulfillmentMethod: Dynamic<MenuFulfillmentMethod>;
+  readonly menuProductsOrder: Dynamic<MenuProductsOrder>;
+  readonly selectedSection: Ref<MenuPanelChoice | undefined>;
+  /** Puts one into the cart. */
+  readonly addNewItem: (key: ProductKey) => void;
+  /** Opens the item creator. */
+  readonly editNewItem: (key: ProductKey) => void;
+}
 
 /** Puts the dish into the cart, or opens the item creator where there is something to choose. */
-function choose(env: Env, entry: MenuEntry): void {
+function choose(env: ProductTilesEnv, entry: MenuEntry): void {
   const { addNewItem, editNewItem, logAnalytics, menu, selectedSection } = env;
   const { customParameterValues, id } = entry;
   if (entry.tag === "ComboEntry") {
@@ -46,7 +55,7 @@ function choose(env: Env, entry: MenuEntry): void {
 }
 
 /** The section's dishes that staff can order in some way. */
-export const productTiles = (env: Env, section: MenuSection): readonly ProductTile[] =>
+export const productTiles = (env: ProductTilesEnv, section: MenuSection): readonly ProductTile[] =>
   sectionEntries(env.menu.catalogue, section).flatMap((entry): ProductTile | readonly [] => {
     const isProduct = entry.tag === "ProductEntry";
     const { availability, visibleIn, ...named } = isProduct ? entry.product : entry.combo;
@@ -75,7 +84,7 @@ interface ProductGrid {
   readonly atMost?: number;
 }
 /** The tiles that go with the order's fulfilment method, in the order that staff have chosen. */
-export function productGrid(env: Env, { atMost, heading, tiles }: ProductGrid): void {
+export function productGrid(env: ProductTilesEnv, { atMost, heading, tiles }: ProductGrid): void {
   const head = heading === undefined ? [] : [tilesHeading(() => text(heading))];
   const items = combine(env.menuProductsOrder, env.fulfillmentMethod, (order, method): readonly Item[] => {
     const available = tiles.filter(({ isAvailable }) => isAvailable(method));
@@ -95,7 +104,7 @@ export function productGrid(env: Env, { atMost, heading, tiles }: ProductGrid): 
 
 const filledScreen = 100;
 /** All dishes under the names of their sections. Those that nobody sees yet follow bit by bit, so that no tap has to wait. */
-export function productsOfSections(env: Env, sections: readonly MenuSection[]): void {
+export function productsOfSections(env: ProductTilesEnv, sections: readonly MenuSection[]): void {
   const grids = sections.map((section) => ({ heading: sectionName(section), tiles: productTiles(env, section) }));
   let count = 0;
   const atOnce = grids.findIndex(({ tiles }) => (count += tiles.length) >= filledScreen) + 1 || grids.length;

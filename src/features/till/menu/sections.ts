@@ -1,5 +1,6 @@
 import type { LocalDateTime } from "../../../core/localDateTime.ts";
-import { compareValues } from "../../../core/schema.ts";
+import { array, compareValues, string, sum } from "../../../core/schema.ts";
+import type { Schema, SumOf } from "../../../core/schema.ts";
 import { sortedEntries, SortedMap } from "../../../core/sortedMap.ts";
 import { MenuEntityId } from "../../../core/uuid.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
@@ -7,9 +8,19 @@ import type { Catalogue } from "../../../model/menu/catalogue.ts";
 import type { CatalogueCombo } from "../../../model/menu/combo.ts";
 import type { CatalogueProduct } from "../../../model/menu/product.ts";
 import { localizedTextFor } from "../../../model/menu/localizedText.ts";
-import type { MenuSection } from "../../../model/menu/section.ts";
+import { MenuSection } from "../../../model/menu/section.ts";
 import type { CustomParameterValues } from "../../../model/menu/vocabulary.ts";
 import { isAvailableAt } from "../../../model/menu/weeklyAvailability.ts";
+import { OrderSummary } from "../../../model/orders/phoneCall.ts";
+
+const menuPanelChoice = sum({
+  ShowSection: [MenuSection],
+  ShowRecentlyOrdered: { recentlyOrderedItems: array(string), lastOrderSummary: OrderSummary },
+  ShowAllProducts: [],
+});
+/** What stands beside the sections, or in their place. */
+export type MenuPanelChoice = SumOf<typeof menuPanelChoice>;
+export const MenuPanelChoice: Schema<MenuPanelChoice> = menuPanelChoice;
 
 export const sectionName = ({ name }: MenuSection): string => localizedTextFor(currentLocale(), name);
 

@@ -2,9 +2,11 @@ import { entities, entityId, section, words } from "../../../../sim/menuParts.ts
 import { newRef } from "../../../fennic/ref.ts";
 import type { ProductKey } from "../../../model/menu/cartKeys.ts";
 import { menuWith, usualMenu } from "../../cart/cart.fixture.ts";
+import type { OrderedItem } from "../../cart/cart.ts";
 import { openOrder } from "../cartPanel/openOrder.fixture.ts";
-import type { MenuPanelChoice, OrderedItem, TilesMenuEnv } from "../newOrder/newOrderEnv.ts";
 import { storedMenuProductsOrder, storedTileLayout } from "./menuSettings.ts";
+import type { MenuPanelChoice } from "./sections.ts";
+import type { TilesMenuEnv } from "./tilesMenu.ts";
 
 const { catalogue } = usualMenu;
 const usual = [...catalogue.products.values()].filter(({ availabilitySchedule }) => !availabilitySchedule);

@@ -8,20 +8,30 @@ import { dynClassUnless, dynClassWhen, onDomEvent, withClass } from "../../../fe
 import { combine, uniqDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
+import type { Ref } from "../../../fennic/ref.ts";
 import { deferredScope } from "../../../form/form.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { MenuSection } from "../../../model/menu/section.ts";
+import type { TileLayout } from "../../../model/menu/tileSettings.ts";
+import type { OrderSummary } from "../../../model/orders/phoneCall.ts";
 import { plainDiv } from "../../../ui/elements.ts";
 import { emptyState } from "../../../ui/emptyState.ts";
 import { makeTile, selectableTilesGrid } from "../../../ui/tiles.ts";
 import type { TilesGridItem, TileValue } from "../../../ui/tiles.ts";
 import { hasFinePointer } from "../../../ui/windowSize.ts";
-import { MenuPanelChoice } from "../newOrder/newOrderEnv.ts";
-import type { TilesMenuEnv } from "../newOrder/newOrderEnv.ts";
+import type { Session } from "../../session.ts";
 import { lastOrderBlock } from "./lastOrder.ts";
+import type { LastOrderEnv } from "./lastOrder.ts";
 import { productGrid, productsOfSections, productTiles } from "./productTiles.ts";
-import { sectionName, visibleSections } from "./sections.ts";
+import type { ProductTilesEnv } from "./productTiles.ts";
+import { MenuPanelChoice, sectionName, visibleSections } from "./sections.ts";
 import { tileKeys } from "./tileKeys.ts";
+
+export interface TilesMenuEnv extends ProductTilesEnv, LastOrderEnv, Pick<Session, "isTablet"> {
+  readonly tileLayout: Ref<TileLayout>;
+  readonly lastOrderSummary: OrderSummary | undefined;
+  readonly recentlyOrderedItems: readonly string[] | undefined;
+}
 
 const sameChoice = (a: MenuPanelChoice | undefined, b: MenuPanelChoice | undefined): boolean =>
   equal(optional<MenuPanelChoice>(MenuPanelChoice), a, b);

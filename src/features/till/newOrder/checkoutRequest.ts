@@ -6,7 +6,7 @@ import type { VekConfirmationType } from "../../../model/orders/confirmation.ts"
 import type { Cart } from "../../cart/cart.ts";
 import { checkoutItems, checkoutTrackingData } from "../../cart/checkoutParts.ts";
 import { checkoutPromotionalItems } from "../../cart/storedPromotionalItems.ts";
-import type { NewOrderFormResult } from "./newOrderEnv.ts";
+import type { NewOrderFormResult } from "../customer/formResult.ts";
 
 interface OrderToPlace {
   readonly restaurantId: RestaurantId;

@@ -7,7 +7,13 @@ import { keyPromotionById, setMenuPromotions } from "../../../model/menu/menuDoc
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import { availabilityAt } from "../../../model/menu/weeklyAvailability.ts";
 import { Promotion } from "../../../model/promotions/promotion.ts";
-import type { CouponCheck, NewOrderEnv } from "./newOrderEnv.ts";
+import type { NewOrderEnv } from "./newOrderEnv.ts";
+
+/** What the check of the coupon code has come to. */
+export type CouponCheck =
+  | { readonly tag: "NoCode" | "CodeRefused" | "CheckFailed" }
+  /** Those that the till may use, perhaps none. */
+  | { readonly tag: "CodeAccepted"; readonly contents: readonly Promotion[] };
 
 type Promotions = MenuDocument["promotions"];
 

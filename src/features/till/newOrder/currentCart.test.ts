@@ -11,11 +11,11 @@ import { newRef } from "../../../fennic/ref.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { dishKey } from "../../cart/cart.fixture.ts";
+import type { OrderedItem } from "../../cart/cart.ts";
 import { menuEnvAt } from "../../cart/menuEnv.ts";
 import { cartItemDetailsName } from "../../cart/itemTexts.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { currentCart } from "./currentCart.ts";
-import type { OrderedItem } from "./newOrderEnv.ts";
 import { openDraft } from "./orderDraft.ts";
 
 type Answer = Awaited<ReturnType<Backend["getActivePromotions"]>>;

@@ -21,12 +21,14 @@ import type { CartState } from "../../../model/checkout/cartState.ts";
 import { RestaurantId } from "../../../model/ids.ts";
 import { orderDraftItems } from "../../../model/storedItems.ts";
 import { CartLineId, emptyCart, withExtraDiscount } from "../../cart/cart.ts";
-import type { Cart } from "../../cart/cart.ts";
+import type { Cart, OrderedItem } from "../../cart/cart.ts";
 import { applyCartAction } from "../../cart/cartActions.ts";
 import type { CartAction } from "../../cart/cartActions.ts";
 import type { MenuEnv } from "../../cart/menuEnv.ts";
 import { restoreCart, serializeCart } from "../../cart/storedCart.ts";
 import { equal } from "../../../core/schema.ts";
+import type { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
+import type { ItemList } from "../../../model/checkout/tracking.ts";
 import {
   checkCouponCode,
   couponCheckPromotions,
@@ -34,13 +36,22 @@ import {
   offersTheSame,
   promotionsAvailableToday,
 } from "./couponCheck.ts";
-import type { CartActions, CouponCheck, NewOrderEnv } from "./newOrderEnv.ts";
+import type { CouponCheck } from "./couponCheck.ts";
+import type { NewOrderEnv } from "./newOrderEnv.ts";
 
 const item = orderDraftItems.cartState;
 const readStoredCartState = (draft: Storage): CartState =>
   readStorageItemMaybe(item, draft) ?? serializeCart(RestaurantId(0), emptyCart);
 const writeStoredCartState = (draft: Storage, restaurantId: RestaurantId, cart: Cart): void =>
   storeOrLog(item, draft, serializeCart(restaurantId, cart));
+
+export interface CartActions {
+  readonly addItem: (added: { readonly productKeyWithQuantity: OrderedItem; readonly itemList: ItemList }) => void;
+  readonly modifyItem: (change: { readonly from: OrderedItem; readonly to: OrderedItem }) => void;
+  readonly callback: (...actions: readonly CartAction[]) => void;
+  readonly updateCouponCode: (code: string | undefined) => void;
+  readonly setExtraDiscount: (discount: ExtraDiscount | undefined) => void;
+}
 
 export interface CurrentCart {
   readonly cart: Dynamic<Cart>;

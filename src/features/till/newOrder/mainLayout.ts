@@ -23,8 +23,9 @@ import { swipeableView } from "../../../ui/swipeableView.ts";
 import type { SwipeableColumn, SwipeableTab } from "../../../ui/swipeableView.ts";
 import { appToolbar } from "../../../ui/toolbar.ts";
 import { cartItemCount, isCartEmpty } from "../../cart/cart.ts";
+import type { CustomerStatus } from "../customer/customerStatus.ts";
 import { menuLayoutSwitch, menuProductsOrderSwitch } from "../menu/menuSettings.ts";
-import type { CustomerStatus, NewOrderEnv } from "./newOrderEnv.ts";
+import type { NewOrderEnv } from "./newOrderEnv.ts";
 import type { NewOrderState } from "./newOrderState.ts";
 import type { Submission } from "./submission.ts";
 

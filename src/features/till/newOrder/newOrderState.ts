@@ -11,20 +11,29 @@ import { newRef } from "../../../fennic/ref.ts";
 import type { Ref } from "../../../fennic/ref.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
 import type { NewOrderTab } from "../../../model/checkout/orderDraft.ts";
+import type { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
 import type { MenuProductsOrder, TileLayout } from "../../../model/menu/tileSettings.ts";
 import { menuFulfillmentMethodOf, menuOrderOriginOf } from "../../../model/orders/menuClasses.ts";
 import { orderDraftItems } from "../../../model/storedItems.ts";
+import type { OrderedItem } from "../../cart/cart.ts";
 import { makeMenuEnv } from "../../cart/menuEnv.ts";
 import type { MenuEnv } from "../../cart/menuEnv.ts";
+import type { NewOrderOverrides } from "../cartPanel/cartDiagnostics.ts";
 import { newOrderFormState } from "../customer/formState.ts";
 import { storedMenuProductsOrder, storedTileLayout } from "../menu/menuSettings.ts";
 import { currentCart } from "./currentCart.ts";
 import type { CurrentCart } from "./currentCart.ts";
 import { chosenMethod } from "./fulfillmentMethod.ts";
 import type { ChosenMethod } from "./fulfillmentMethod.ts";
-import type { NewOrderEnv, NewOrderOverrides, NewOrderRoute } from "./newOrderEnv.ts";
+import type { NewOrderEnv } from "./newOrderEnv.ts";
 import { orderTotals } from "./totals.ts";
 import type { Totals } from "./totals.ts";
+
+/** What fills the screen. */
+export type NewOrderRoute =
+  | { readonly tag: "NewOrderMain" }
+  | { readonly tag: "NewOrderItemCreator"; readonly item: OrderedItem; readonly isNew: boolean }
+  | { readonly tag: "NewOrderExtraDiscountCreator"; readonly contents: ExtraDiscount | undefined };
 
 /** All that the order screen remembers while it is open. */
 export interface NewOrderState extends CurrentCart, Totals {

@@ -4,10 +4,11 @@ import { translateText } from "../../../i18n/texts.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
 import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
 import { cartDiagnostics } from "../cartPanel/cartDiagnostics.ts";
+import type { AddressLookup } from "../customer/addressLookup.ts";
 import { deliveryAddressKey, diagnosticsFor, mergeDiagnostics, orderKey, simpleDiagnostic } from "../diagnostics.ts";
 import type { Diagnostics } from "../diagnostics.ts";
 import { validationDiagnostics } from "./checkoutErrors.ts";
-import type { AddressLookup, NewOrderEnv } from "./newOrderEnv.ts";
+import type { NewOrderEnv } from "./newOrderEnv.ts";
 import type { NewOrderState } from "./newOrderState.ts";
 
 const none: Diagnostics = new Map();

@@ -1,4 +1,5 @@
 import { utcToLocalDateTime } from "../../../core/localDateTime.ts";
+import { scopedTasks } from "../../../core/task.ts";
 import { combine, uniqDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
@@ -12,11 +13,10 @@ import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
 import type { OrderOrigin } from "../../../model/orders/origin.ts";
 import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
 import { orderDraftItems } from "../../../model/storedItems.ts";
-import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import { isDialogOpen } from "../../../ui/dialogStack.ts";
+import { fulfillmentTimeDialogWidget } from "../../../ui/fulfillmentTimeDialog.ts";
 import { hasNoRelevantDiagnostic } from "../diagnostics.ts";
 import type { Diagnostics } from "../diagnostics.ts";
-import { fulfillmentTimeDialogWidget } from "../fulfillmentTimeDialog.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { buildPlacePhoneOrderRequest, validationOf } from "./checkoutRequest.ts";
 import { finalSteps } from "./finalSteps.ts";

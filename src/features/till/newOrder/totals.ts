@@ -5,7 +5,8 @@ import type { Dynamic } from "../../../fennic/dynamic.ts";
 import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
 import { cartTotal } from "../../cart/cart.ts";
 import type { Cart } from "../../cart/cart.ts";
-import type { CustomerForm, DeliveryPriceParameters } from "./newOrderEnv.ts";
+import type { DeliveryPriceParameters } from "../customer/formResult.ts";
+import type { CustomerForm } from "../customer/formState.ts";
 
 function priceParameters(result: CustomerForm["result"] extends Dynamic<infer R> ? R : never) {
   if (!result.ok || result.value.fulfillmentMethod.tag !== "Delivery") return undefined;

@@ -1,6 +1,7 @@
 import "../till.css";
 import type { Backend } from "../../../backend/backend.ts";
 import { utcToLocalDateTime } from "../../../core/localDateTime.ts";
+import { scopedTasks } from "../../../core/task.ts";
 import { newCall } from "../../../fennic/call.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
@@ -17,7 +18,6 @@ import type { ServingAreaId } from "../../../model/ids.ts";
 import { menuOrderOriginOf, splitFulfillmentMethodOf } from "../../../model/orders/menuClasses.ts";
 import type { OrderCompoundId, OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { MenuStore } from "../../../stores/menuStore.ts";
-import { scopedTasks } from "../../../stores/scopedTasks.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { disabledWhen } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton, mdcTextButton } from "../../../ui/buttons.ts";

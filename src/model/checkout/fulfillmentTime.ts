@@ -3,8 +3,8 @@ import { formatTimeHM, utcToLocalDateTime } from "../../core/localDateTime.ts";
 import type { TZLabel } from "../../core/localDateTime.ts";
 import { addMilliseconds } from "../../core/utcTime.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
-import type { FulfillmentTimeId } from "../../model/checkout/orderDraft.ts";
-import type { OrderOrigin } from "../../model/orders/origin.ts";
+import type { FulfillmentTimeId } from "./orderDraft.ts";
+import type { OrderOrigin } from "../orders/origin.ts";
 
 /** When an order is wanted, as one tile of a dialog. */
 export interface FulfillmentTimeChoice {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { TZLabel } from "../../core/localDateTime.ts";
 import { UTCTime } from "../../core/utcTime.ts";
-import type { OrderOrigin } from "../../model/orders/origin.ts";
+import type { OrderOrigin } from "../orders/origin.ts";
 import { acceptFulfillmentTimeChoices, makeFulfillmentTimeChoices } from "./fulfillmentTime.ts";
 
 const warsaw = TZLabel("Europe/Warsaw"); // an hour ahead of UTC in March, two from the 31st on

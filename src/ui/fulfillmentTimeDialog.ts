@@ -1,25 +1,25 @@
 import "./fulfillmentTimeDialog.css";
-import type { Day } from "../../core/day.ts";
-import { formatTimeHM, localDateTimeToUtc } from "../../core/localDateTime.ts";
-import type { LocalDateTime, TZLabel } from "../../core/localDateTime.ts";
-import { writeJsonText } from "../../core/jsonText.ts";
-import { el, text } from "../../fennic/dom/builder.ts";
-import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
-import { attr, withClass } from "../../fennic/dom/props.ts";
-import { combine, dynChanges, holdDyn, holdUniqDyn, sampleDynWith } from "../../fennic/dynamic.ts";
-import type { Dynamic } from "../../fennic/dynamic.ts";
-import { constRef, newRef, Ref } from "../../fennic/ref.ts";
-import { refLike } from "../../form/fieldOperations.ts";
-import { mdcDateSelect } from "../../form/mdcSelect.ts";
-import { translateText } from "../../i18n/texts.ts";
-import { FulfillmentTimeId } from "../../model/checkout/orderDraft.ts";
-import { withFieldId } from "../../ui/action.ts";
-import { tabIndex, testIdAttr } from "../../ui/attributes.ts";
-import { dialogClose, dialogContent, dialogSurface, dialogWhileJust } from "../../ui/dialog.ts";
-import { lineBreak } from "../../ui/elements.ts";
-import { makeTile, selectableTilesGrid } from "../../ui/tiles.ts";
-import type { TilesGridItem, TileValue } from "../../ui/tiles.ts";
-import type { FulfillmentTimeChoice } from "./fulfillmentTime.ts";
+import type { Day } from "../core/day.ts";
+import { formatTimeHM, localDateTimeToUtc } from "../core/localDateTime.ts";
+import type { LocalDateTime, TZLabel } from "../core/localDateTime.ts";
+import { writeJsonText } from "../core/jsonText.ts";
+import { el, text } from "../fennic/dom/builder.ts";
+import { dynWidgetWith, whenDyn } from "../fennic/dom/dynWidget.ts";
+import { attr, withClass } from "../fennic/dom/props.ts";
+import { combine, dynChanges, holdDyn, holdUniqDyn, sampleDynWith } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import { constRef, newRef, Ref } from "../fennic/ref.ts";
+import { refLike } from "../form/fieldOperations.ts";
+import { mdcDateSelect } from "../form/mdcSelect.ts";
+import { translateText } from "../i18n/texts.ts";
+import type { FulfillmentTimeChoice } from "../model/checkout/fulfillmentTime.ts";
+import { FulfillmentTimeId } from "../model/checkout/orderDraft.ts";
+import { withFieldId } from "./action.ts";
+import { tabIndex, testIdAttr } from "./attributes.ts";
+import { dialogClose, dialogContent, dialogSurface, dialogWhileJust } from "./dialog.ts";
+import { lineBreak } from "./elements.ts";
+import { makeTile, selectableTilesGrid } from "./tiles.ts";
+import type { TilesGridItem, TileValue } from "./tiles.ts";
 
 interface FulfillmentTimeDialogOptions {
   /** The dialog is open while this holds a value. */

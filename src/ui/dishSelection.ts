@@ -1,34 +1,34 @@
-import "./kitchen.css";
-import { onCleanup } from "../../core/environment.ts";
-import { SortedMap } from "../../core/sortedMap.ts";
-import type { MenuEntityId } from "../../core/uuid.ts";
-import type { Call } from "../../fennic/call.ts";
-import { newChoiceRef } from "../../fennic/choiceRef.ts";
-import { text } from "../../fennic/dom/builder.ts";
-import { dynWidgetFor, whenDyn } from "../../fennic/dom/dynWidget.ts";
-import { withClass } from "../../fennic/dom/props.ts";
-import { combine, constDyn, onceJustDyn } from "../../fennic/dynamic.ts";
-import type { Dynamic } from "../../fennic/dynamic.ts";
-import { focusRef, newRef } from "../../fennic/ref.ts";
-import type { Lens, Ref } from "../../fennic/ref.ts";
-import { checkboxInput } from "../../form/fieldOperations.ts";
-import { mdcCheckbox } from "../../form/mdcCheckbox.ts";
-import { currentLocale } from "../../i18n/locale.ts";
-import { translateText } from "../../i18n/texts.ts";
-import { RestaurantId } from "../../model/ids.ts";
-import { allSelectionFulfillments, SelectionFulfillment } from "../../model/kitchen/productSelection.ts";
-import type { KnownEntities, ProductSelection } from "../../model/kitchen/productSelection.ts";
-import { categoryExplicitlyIncluded, productExplicitlyIncluded } from "../../model/kitchen/selectItems.ts";
-import type { ProductSelectionSource } from "../../model/kitchen/selectItems.ts";
+import "./dishSelection.css";
+import { onCleanup } from "../core/environment.ts";
+import { SortedMap } from "../core/sortedMap.ts";
+import type { MenuEntityId } from "../core/uuid.ts";
+import type { Call } from "../fennic/call.ts";
+import { newChoiceRef } from "../fennic/choiceRef.ts";
+import { text } from "../fennic/dom/builder.ts";
+import { dynWidgetFor, whenDyn } from "../fennic/dom/dynWidget.ts";
+import { withClass } from "../fennic/dom/props.ts";
+import { combine, constDyn, onceJustDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
+import { focusRef, newRef } from "../fennic/ref.ts";
+import type { Lens, Ref } from "../fennic/ref.ts";
+import { checkboxInput } from "../form/fieldOperations.ts";
+import { mdcCheckbox } from "../form/mdcCheckbox.ts";
+import { currentLocale } from "../i18n/locale.ts";
+import { translateText } from "../i18n/texts.ts";
+import { RestaurantId } from "../model/ids.ts";
+import { allSelectionFulfillments, SelectionFulfillment } from "../model/kitchen/productSelection.ts";
+import type { KnownEntities, ProductSelection } from "../model/kitchen/productSelection.ts";
+import { categoryExplicitlyIncluded, productExplicitlyIncluded } from "../model/kitchen/selectItems.ts";
+import type { ProductSelectionSource } from "../model/kitchen/selectItems.ts";
 import {
   catalogueViewCategoryIds,
   catalogueViewProductIds,
   categoriesWithProducts,
   categoryProductCount,
-} from "../../model/menu/categoriesWithProducts.ts";
-import type { CatalogueView } from "../../model/menu/categoriesWithProducts.ts";
-import type { MenuStore } from "../../stores/menuStore.ts";
-import { mdcTextButton } from "../../ui/buttons.ts";
+} from "../model/menu/categoriesWithProducts.ts";
+import type { CatalogueView } from "../model/menu/categoriesWithProducts.ts";
+import type { MenuStore } from "../stores/menuStore.ts";
+import { mdcTextButton } from "./buttons.ts";
 import {
   listColCheckbox,
   listGroup,
@@ -40,13 +40,13 @@ import {
   plainSpan,
   listColMain,
   pageColumn,
-} from "../../ui/elements.ts";
-import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
-import type { PageLayout } from "../../ui/pageLayout.ts";
-import { pageTabs } from "../../ui/pageTabs.ts";
-import { expandButton } from "../../ui/rowButtons.ts";
-import { saveFooter } from "../../ui/saveFooter.ts";
-import type { Session } from "../session.ts";
+} from "./elements.ts";
+import type { GlobalInfo } from "./globalInfo.ts";
+import { defaultToolbar, pageWithToolbar } from "./pageLayout.ts";
+import type { PageLayout } from "./pageLayout.ts";
+import { pageTabs } from "./pageTabs.ts";
+import { expandButton } from "./rowButtons.ts";
+import { saveFooter } from "./saveFooter.ts";
 
 /** Which of a restaurant's dishes a printer or the kitchen display gets. S is the record that holds the choice. */
 export interface DishChoice<S> {
@@ -235,7 +235,8 @@ export function newDishSelection<S extends {}>(choice: DishChoice<S>): DishSelec
 
 // The page
 
-interface DishSelectionPage extends Pick<Session, "globalInfo"> {
+interface DishSelectionPage {
+  readonly globalInfo: GlobalInfo;
   readonly title: string;
   readonly heading: string;
   readonly dishes: Pick<DishSelection<never>, "tabsD">;
@@ -259,16 +260,15 @@ const selectionLine = ({ classes, enabled, ...box }: SelectionLine, columns: () 
     listColCheckbox(() => mdcCheckbox({ ...box, field: checkboxInput(enabled) }));
     columns();
   });
-const mainColumn = (content: () => void): void => listColMain(content);
 const selectionTopLine = (name: string, enabled: Ref<boolean>): void =>
-  selectionLine({ classes: "dish-line--category", enabled }, () => mainColumn(() => text(name)));
+  selectionLine({ classes: "dish-line--category", enabled }, () => listColMain(() => text(name)));
 const productSelectionLine = ({ name, enabled }: ProductSelectionEntry): void =>
-  selectionLine({ classes: "dish-line--sub", enabled }, () => mainColumn(() => text(name)));
+  selectionLine({ classes: "dish-line--sub", enabled }, () => listColMain(() => text(name)));
 
 function categorySelectionLine(category: CategorySelection, { atTheBottom }: DishSelectionPage): void {
   const { name, enabled, indeterminate, expanded, products, additionalProducts } = category;
   selectionLine({ classes: "dish-line--category", enabled, indeterminate }, () => {
-    mainColumn(() => text(name));
+    listColMain(() => text(name));
     expandButton(expanded.dynamic, () => expanded.modify((isOpen) => !isOpen));
   });
   const { title, description, isOffered } = atTheBottom;
@@ -277,7 +277,7 @@ function categorySelectionLine(category: CategorySelection, { atTheBottom }: Dis
     products.forEach(productSelectionLine);
     whenDyn(hasOthers, () =>
       selectionLine({ classes: "dish-line--sub dish-line--bottom", enabled: additionalProducts }, () =>
-        mainColumn(() => {
+        listColMain(() => {
           listItemText(() => text(title));
           listItemSecondaryText(() => text(description));
         }),

@@ -1,13 +1,13 @@
 import { expect, test, vi } from "vitest";
-import { Day } from "../../core/day.ts";
-import { TZLabel } from "../../core/localDateTime.ts";
-import { UTCTime } from "../../core/utcTime.ts";
-import { constDyn } from "../../fennic/dynamic.ts";
-import { newRef } from "../../fennic/ref.ts";
-import { build, dialogOpened, find, pressId, texts } from "../../ui/testPage.fixture.ts";
-import { makeFulfillmentTimeChoices } from "./fulfillmentTime.ts";
-import type { FulfillmentTimeChoice } from "./fulfillmentTime.ts";
+import { Day } from "../core/day.ts";
+import { TZLabel } from "../core/localDateTime.ts";
+import { UTCTime } from "../core/utcTime.ts";
+import { constDyn } from "../fennic/dynamic.ts";
+import { newRef } from "../fennic/ref.ts";
+import { makeFulfillmentTimeChoices } from "../model/checkout/fulfillmentTime.ts";
+import type { FulfillmentTimeChoice } from "../model/checkout/fulfillmentTime.ts";
 import { fulfillmentTimeDialogWidget } from "./fulfillmentTimeDialog.ts";
+import { build, dialogOpened, find, pressId, texts } from "./testPage.fixture.ts";
 
 const tzLabel = TZLabel("Europe/Warsaw");
 const choicesAt = (now: string): readonly FulfillmentTimeChoice[] => makeFulfillmentTimeChoices(tzLabel, UTCTime(now));
