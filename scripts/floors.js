@@ -19,12 +19,19 @@ const floors = [
 // What a feature offers to the others; "*" is every file that stands directly in its folder.
 const offered = {
   cart: ["*", "creator/itemCreator", "creator/modifierGroup", "creator/parts"],
-  delivery: ["courierMarketDialog", "courierRules", "deliveryStatus", "paymentMethodDialog"],
+  delivery: [
+    "courierMarketDialog",
+    "courierRules",
+    "deliveryCommands",
+    "deliveryStatus",
+    "pageData",
+    "paymentMethodDialog",
+  ],
   fiscal: ["fiscalServices", "fiscalSettings", "orderReceipt", "orderReceiptFlow", "receiptAction", "receiptLines"],
   invoices: ["orderInvoice"],
   orders: ["itemDetails"],
   printing: ["*"],
-  reports: ["reportPeriod"],
+  reports: ["reportPage", "reportPeriod"],
 };
 
 const downwards = {

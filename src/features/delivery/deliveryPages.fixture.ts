@@ -47,7 +47,7 @@ export function deliverySession(person: StaffChanges, state?: DeliveryState) {
     logAnalytics: hears("analytics"),
     networkError: hears("networkError"),
     notifyStaleDelivery: hears("stale"),
-    print: { printReport: async (restaurantIds, document) => hears("print")(restaurantIds, document) },
+    print: { printReport: async ({ restaurants: of, ...report }) => hears("print")(of, report) },
   });
   return { ...session, test, heard, hears, clock, deliveryStore };
 }

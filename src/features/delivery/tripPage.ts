@@ -199,9 +199,8 @@ export function tripDetailsPage(env: TripPageEnv): PageLayout {
     env.logAnalytics(`trip_details_print_by_${staffInfo.isDispatcher ? "dispatcher" : "driver"}`);
     const restaurants = [...new Set(shown.jobs.map(({ deliveryJob }) => deliveryJob.restaurantId))];
     const document = tripPrintout({ tz, now: now() }, shown);
-    startInBackground((signal) =>
-      env.print.printReport(restaurants, { title: tripName(shown.trip), document }, signal),
-    );
+    const report = { kind: "DriverAndTripReports", title: tripName(shown.trip), restaurants, document } as const;
+    startInBackground((signal) => env.print.printReport(report, signal));
   }
   function navigate(): void {
     const shown = details.read();

@@ -3,7 +3,7 @@ import type { Dynamic } from "../../fennic/dynamic.ts";
 import type { PrinterId, RestaurantId } from "../../model/ids.ts";
 import type { Catalogue } from "../../model/menu/catalogue.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
-import type { PrintCommand, TitledDocument } from "../../model/printing/printCommand.ts";
+import type { TitledDocument } from "../../model/printing/printCommand.ts";
 import type { Printer, PrinterForAccount } from "../../model/printing/printer.ts";
 import type { LegacyPrintSettings } from "./service/legacyPrintSettings.ts";
 
@@ -16,6 +16,12 @@ export interface OrderPrintRequest {
 interface OrderChangePrintRequest extends OrderPrintRequest {
   readonly new: OrderInfo;
   readonly old: OrderInfo;
+}
+
+export interface Report extends TitledDocument {
+  readonly kind: "DriverAndTripReports" | "SalesReports" | "CategoryReports";
+  /** Whose printers it goes to; absent: to all that print such reports. */
+  readonly restaurants: readonly RestaurantId[] | undefined;
 }
 
 /** A call that changes a printer; it gets the printer's present record, absent when there is no such printer. */
@@ -33,10 +39,7 @@ export interface PrintService {
   /** Prints what has changed, on the printers that it concerns. */
   readonly printOrderChange: (change: OrderChangePrintRequest, signal: AbortSignal) => Promise<void>;
   readonly printOrder: (request: OrderPrintRequest, order: OrderInfo, signal: AbortSignal) => Promise<void>;
-  /** Trips and drivers' reports, on the printers of any of the restaurants; without a list on all that print reports. */
-  readonly printReport: PrintReport<TitledDocument>;
-  readonly printSalesReport: PrintReport<readonly PrintCommand[]>;
-  readonly printCategoryReport: PrintReport<readonly PrintCommand[]>;
+  readonly printReport: (report: Report, signal: AbortSignal) => Promise<void>;
   /** Prints an invoice in the background. Absent while no printer prints invoices of the restaurant. */
   readonly mPrintInvoiceD: (id: RestaurantId) => Dynamic<((invoice: TitledDocument) => void) | undefined>;
   /** Prints a document once on this printer of the account, whatever else it prints; nothing when there is no such printer. */
@@ -56,8 +59,3 @@ export interface PrintService {
    */
   readonly changePrinter: <T>(id: PrinterId, call: PrinterChange<T>) => Promise<Result<T, string>>;
 }
-type PrintReport<D> = (
-  restaurants: readonly RestaurantId[] | undefined,
-  document: D,
-  signal: AbortSignal,
-) => Promise<void>;

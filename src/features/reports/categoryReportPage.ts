@@ -1,7 +1,5 @@
 import type { Backend } from "../../backend/backend.ts";
 import type { Day } from "../../core/day.ts";
-import { utcToLocalDateTime } from "../../core/localDateTime.ts";
-import { startInBackground } from "../../core/task.ts";
 import { el, text } from "../../fennic/dom/builder.ts";
 import { withClass } from "../../fennic/dom/props.ts";
 import { formatMoney } from "../../i18n/currency.ts";
@@ -14,8 +12,6 @@ import { newPageChoice } from "../../ui/pageChoice.ts";
 import { pageWithoutToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { stripedTable } from "../../ui/table.ts";
-import type { PrintService } from "../printing/printService.ts";
-import type { Session } from "../session.ts";
 import { categoryReportPrintout, categoryTotals } from "./categoryReportPrintout.ts";
 import { currentDay, headRow, reportPage, restaurantField, withTill } from "./reportPage.ts";
 import type { ReportEnv } from "./reportPage.ts";
@@ -27,30 +23,21 @@ interface CategoryReportRoute {
   readonly to: Day | undefined;
   readonly restaurantId: RestaurantId | undefined;
 }
-interface CategoryReportEnv extends ReportEnv, Pick<Session, "logAnalytics"> {
+interface CategoryReportEnv extends ReportEnv {
   readonly backend: Pick<Backend, "getCategoryReportData">;
-  readonly print: Pick<PrintService, "printCategoryReport">;
   /** Opens the report of other days or another restaurant in place of this one. */
   readonly changeDate: (route: CategoryReportRoute) => void;
 }
 
 /** What a restaurant sold of each category, on one business day or several. */
 export function categoryReportPage(env: CategoryReportEnv, route: CategoryReportRoute): PageLayout {
-  const { backend, changeDate, logAnalytics, now, print, restaurants, tz } = env;
+  const { backend, changeDate, restaurants } = env;
   const offered = withTill(restaurants);
   if (offered[0] === undefined) return pageWithoutToolbar(() => {});
   const { currency, id: restaurantId } = restaurants.find(({ id }) => id === route.restaurantId) ?? offered[0];
   const { from = currentDay(env), to = from } = route;
   const chosenRestaurant = newPageChoice(restaurantId, (id) => changeDate({ ...route, restaurantId: id }));
   const chosenDays = newPageChoice<ReportDays>({ from, to: route.to }, (days) => changeDate({ ...route, ...days }));
-
-  // Of the days that the figures are of, whatever has been chosen since.
-  function printReport(categories: readonly CategorySummary[]): void {
-    logAnalytics("categoryreport_print");
-    const localToday = utcToLocalDateTime(now(), tz);
-    const document = categoryReportPrintout({ currency, localToday, from, to, categories });
-    startInBackground((signal) => print.printCategoryReport([restaurantId], document, signal));
-  }
   return reportPage(env, {
     load: (signal) => backend.getCategoryReportData({ restaurantId, from, to }, signal),
     title: () => translateText("views.categoryReport.header"),
@@ -63,7 +50,13 @@ export function categoryReportPage(env: CategoryReportEnv, route: CategoryReport
       });
     },
     content: ({ categories }) => categoryTable(currency, categories),
-    print: { testId: "CategoryReport/print", action: ({ categories }) => printReport(categories) },
+    printout: {
+      testId: "CategoryReport/print",
+      event: "categoryreport_print",
+      kind: "CategoryReports",
+      restaurants: [restaurantId],
+      document: ({ categories }, localToday) => categoryReportPrintout({ currency, localToday, from, to, categories }),
+    },
   });
 }
 

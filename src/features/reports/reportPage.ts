@@ -1,9 +1,10 @@
 import "./reports.css";
 import { addDays, Day } from "../../core/day.ts";
-import { businessDate, formatDateTimeDMY, formatTimeHM } from "../../core/localDateTime.ts";
+import { businessDate, formatDateTimeDMY, formatTimeHM, utcToLocalDateTime } from "../../core/localDateTime.ts";
 import type { LocalDateTime } from "../../core/localDateTime.ts";
 import type { Money } from "../../core/money.ts";
 import type { Result } from "../../core/result.ts";
+import { startInBackground } from "../../core/task.ts";
 import { asyncRequestEach, requestResult } from "../../fennic/asyncRequest.ts";
 import { el, text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
@@ -26,10 +27,11 @@ import { newPageChoice } from "../../ui/pageChoice.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { toolbarIconButton } from "../../ui/toolbar.ts";
+import type { Report } from "../printing/printService.ts";
 import type { Session } from "../session.ts";
 import { reportFields } from "./reportPeriod.ts";
 
-type OfSession = "globalInfo" | "now" | "restaurants" | "startOfDayOffset" | "tz";
+type OfSession = "globalInfo" | "logAnalytics" | "now" | "print" | "restaurants" | "startOfDayOffset" | "tz";
 export interface ReportEnv extends Pick<Session, OfSession> {}
 
 // What a report covers. A change opens it anew and keeps the rest as the address has it, so that an address without a day goes
@@ -87,6 +89,12 @@ export function dayReportChoice(env: DayReportEnv, route: DayReportRoute, { rest
 
 // The page
 
+interface Printout<T> extends Pick<Report, "kind" | "restaurants"> {
+  readonly testId: string;
+  /** What analytics call it. */
+  readonly event: string;
+  readonly document: (answer: T, localToday: LocalDateTime) => Report["document"];
+}
 interface ReportParts<T> {
   readonly load: (signal: AbortSignal) => Promise<Result<T, string>>;
   readonly title: (answer: T | undefined) => string;
@@ -94,29 +102,35 @@ interface ReportParts<T> {
   /** Whether the fields are there before the answer. */
   readonly fieldsFirst?: boolean;
   readonly content: (answer: T) => void;
-  readonly print?: { readonly testId: string; readonly action: (answer: T) => void };
+  /** On paper it shows what the page does, whatever has been chosen since. */
+  readonly printout?: Printout<T>;
 }
 
 /** A page for one answer of the backend. */
-export function reportPage<T extends {}>({ globalInfo }: ReportEnv, parts: ReportParts<T>): PageLayout {
-  const { load, title, fields, fieldsFirst = false, content, print } = parts;
+export function reportPage<T extends {}>(env: ReportEnv, parts: ReportParts<T>): PageLayout {
+  const { load, title, fields, fieldsFirst = false, content, printout } = parts;
   const answer = asyncRequestEach(constDyn(load)).map((state) => {
     const result = requestResult(state);
     return result?.ok ? result.value : undefined;
   });
   function printButton(present: T | undefined): void {
-    if (print === undefined || present === undefined) return;
-    const { action, testId } = print;
+    if (printout === undefined || present === undefined) return;
+    const { testId, event, kind, restaurants } = printout;
     toolbarIconButton({
       title: translateText("generic.print"),
       icon: iconPrint,
       testId,
-      action: () => action(present),
+      action() {
+        env.logAnalytics(event);
+        const document = printout.document(present, utcToLocalDateTime(env.now(), env.tz));
+        const report = { kind, title: title(present), restaurants, document };
+        startInBackground((signal) => env.print.printReport(report, signal));
+      },
     });
   }
   return pageWithToolbar({
     toolbar: {
-      ...defaultToolbar(globalInfo),
+      ...defaultToolbar(env.globalInfo),
       title: answer.map(title),
       extraButtons: () => dynWidgetWith(answer, printButton),
     },

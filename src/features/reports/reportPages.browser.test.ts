@@ -2,7 +2,6 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { Backend } from "../../backend/backend.ts";
 import { Day } from "../../core/day.ts";
-import { TZLabel } from "../../core/localDateTime.ts";
 import { moneyFromNumber } from "../../core/money.ts";
 import type { Result } from "../../core/result.ts";
 import { SortedMap, SortedSet } from "../../core/sortedMap.ts";
@@ -10,26 +9,22 @@ import { UTCTime } from "../../core/utcTime.ts";
 import { OrderId, RestaurantId, StaffId } from "../../model/ids.ts";
 import { ReportKey } from "../../model/invoices/reports.ts";
 import { OrderOrigin } from "../../model/orders/origin.ts";
-import type { StaffTransactionSummary } from "../../model/staff/transactions.ts";
 import type { RestaurantInfo } from "../../model/staff/staffInfo.ts";
-import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
+import { testRestaurant } from "../../model/staff/testStaff.fixture.ts";
+import type { StaffTransactionSummary } from "../../model/staff/transactions.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { buildPage, enter, find, texts, wait } from "../../ui/testPage.fixture.ts";
 import type { PrintService } from "../printing/printService.ts";
+import type { Session } from "../session.ts";
+import { settlementsSummaryPage } from "../settlements/waiters/settlementsSummaryPage.ts";
+import { settlementsTransactionFilter } from "../settlements/waiters/settlementTransaction.ts";
+import { staffSettlementsPage } from "../settlements/waiters/staffSettlementsPage.ts";
+import { testSession } from "../testSession.fixture.ts";
 import { categoryReportPage } from "./categoryReportPage.ts";
 import { salesReportPage } from "./salesReportPage.ts";
-import { settlementsSummaryPage } from "./settlementsSummaryPage.ts";
-import { settlementsTransactionFilter } from "./settlementTransaction.ts";
-import { staffSettlementsPage } from "./staffSettlementsPage.ts";
 
 const restaurant = (id: number, posEnabled = true): RestaurantInfo =>
-  ({
-    id: RestaurantId(id),
-    name: `No. ${id}`,
-    currency: "PLN",
-    posEnabled,
-    vekDeliveryEnabled: true,
-  }) as RestaurantInfo;
+  testRestaurant({ id: RestaurantId(id), name: `No. ${id}`, posEnabled, vekDeliveryEnabled: true });
 const three = [restaurant(1, false), restaurant(2), restaurant(3)];
 
 const summary: StaffTransactionSummary = {
@@ -46,107 +41,128 @@ const payment = {
   createdAt: UTCTime("2024-03-04T18:00Z"),
   transactionType: { tag: "Order", orderId: OrderId(7), shortId: undefined },
 } as const;
-const answers = {
-  getSalesReportDataForDate: {
-    activeOrigins: new SortedSet<OrderOrigin>(OrderOrigin),
-    sales: new SortedMap(ReportKey, [[{ orderOrigin: { tag: "Bar" }, paymentMethod: "Cash" }, moneyFromNumber(20)]]),
-  },
-  getCategoryReportData: { categories: [{ categoryName: "Pizza", quantity: 12, total: moneyFromNumber(400.1) }] },
-  getRestaurantTransactionSummaryWithFilter: { summary: [summary] },
-  getStaffTransactionsWithFilter: { summary, transactions: [payment] },
-};
-type Call = keyof typeof answers;
 
-/** What a report page may ask for, at two in the night of 5 March: the business day of the 4th hasn't ended. */
-function reportEnv(restaurants: readonly RestaurantInfo[], isAnswered: boolean) {
-  const requests: unknown[] = [];
-  const answer =
-    <C extends Call>(call: C) =>
-    async (request: unknown): Promise<Result<(typeof answers)[C], string>> => {
-      requests.push(request);
-      return isAnswered ? { ok: true, value: answers[call] } : { ok: false, error: "no network" };
-    };
-  const backend: Pick<Backend, Call> = {
-    getSalesReportDataForDate: answer("getSalesReportDataForDate"),
-    getCategoryReportData: answer("getCategoryReportData"),
-    getRestaurantTransactionSummaryWithFilter: answer("getRestaurantTransactionSummaryWithFilter"),
-    getStaffTransactionsWithFilter: answer("getStaffTransactionsWithFilter"),
-  };
-  return {
-    backend,
-    requests,
-    restaurants,
-    changeDate: vi.fn<(route: object) => void>(),
-    globalInfo: emptyGlobalInfo,
-    goToDeliveryJobDetails: vi.fn<() => void>(),
-    goToOrderDetails: vi.fn<(order: object) => void>(),
-    gotoDetails: vi.fn<(id: StaffId) => void>(),
-    isDispatcher: true,
-    logAnalytics: vi.fn<(event: string) => void>(),
-    now: () => UTCTime("2024-03-05T01:00Z"),
-    print: {
-      printCategoryReport: vi.fn<PrintService["printCategoryReport"]>(async () => {}),
-      printSalesReport: vi.fn<PrintService["printSalesReport"]>(async () => {}),
-    },
-    staffId: StaffId(9),
-    startOfDayOffset: 4,
-    tz: TZLabel("Europe/Warsaw"),
-  };
+const newTargets = () => ({
+  changeDate: vi.fn<(route: object) => void>(),
+  goToDeliveryJobDetails: vi.fn<() => void>(),
+  goToOrderDetails: vi.fn<(order: object) => void>(),
+  gotoDetails: vi.fn<(id: StaffId) => void>(),
+});
+type Env = Session & ReturnType<typeof newTargets>;
+type Answer = <T>(value: T) => (request: unknown) => Promise<Result<T, string>>;
+interface Report {
+  readonly page: (env: Env, route: object) => PageLayout;
+  readonly backend: (answer: Answer) => Partial<Backend>;
+  /** The restaurant that the address names, the one that the report is of, and those to choose from. */
+  readonly restaurants: readonly (readonly [named: number | undefined, asked: number, offered: readonly string[]])[];
+  /** What a request calls its one day. */
+  readonly day?: string;
+  readonly fieldsWithoutAnswer: number;
 }
-type Env = ReturnType<typeof reportEnv>;
 
 const noDay = { day: undefined, restaurantId: undefined };
 const noDays = { from: undefined, to: undefined, restaurantId: undefined };
-const pages = {
-  sales: (env: Env, route: object) => salesReportPage(env, { ...noDay, ...route }),
-  categories: (env: Env, route: object) => categoryReportPage(env, { ...noDays, ...route }),
-  summary: (env: Env, route: object) => settlementsSummaryPage(env, { ...noDay, ...route }),
-  staff: (env: Env, route: object) => staffSettlementsPage(env, { ...noDay, ...route }),
-} satisfies { readonly [name: string]: (env: Env, route: object) => PageLayout };
-type Name = keyof typeof pages;
+const withTill = ["No. 2", "No. 3"];
+const reports = {
+  sales: {
+    page: (env, route) => salesReportPage(env, { ...noDay, ...route }),
+    backend: (answer) => ({
+      getSalesReportDataForDate: answer({
+        activeOrigins: new SortedSet<OrderOrigin>(OrderOrigin),
+        sales: new SortedMap(ReportKey, [
+          [{ orderOrigin: { tag: "Bar" }, paymentMethod: "Cash" }, moneyFromNumber(20)],
+        ]),
+      }),
+    }),
+    restaurants: [
+      [1, 2, withTill],
+      [3, 3, withTill],
+    ],
+    day: "day",
+    fieldsWithoutAnswer: 0,
+  },
+  categories: {
+    page: (env, route) => categoryReportPage(env, { ...noDays, ...route }),
+    backend: (answer) => ({
+      getCategoryReportData: answer({
+        categories: [{ categoryName: "Pizza", quantity: 12, total: moneyFromNumber(400.1) }],
+      }),
+    }),
+    restaurants: [
+      [1, 1, ["1", ...withTill]],
+      [8, 2, withTill],
+    ],
+    fieldsWithoutAnswer: 3,
+  },
+  summary: {
+    page: (env, route) => settlementsSummaryPage(env, { ...noDay, ...route }),
+    backend: (answer) => ({ getRestaurantTransactionSummaryWithFilter: answer({ summary: [summary] }) }),
+    restaurants: [
+      [1, 1, ["1", ...withTill]],
+      [undefined, 2, withTill],
+    ],
+    day: "reportingDay",
+    fieldsWithoutAnswer: 0,
+  },
+  staff: {
+    page: (env, route) => staffSettlementsPage({ ...env, staffId: summary.staffId }, { ...noDay, ...route }),
+    backend: (answer) => ({ getStaffTransactionsWithFilter: answer({ summary, transactions: [payment] }) }),
+    restaurants: [
+      [1, 1, ["No. 1", ...withTill]],
+      [undefined, 2, ["No. 1", ...withTill]],
+    ],
+    day: "reportingDay",
+    fieldsWithoutAnswer: 0,
+  },
+} satisfies { readonly [name: string]: Report };
+const rows = Object.entries<Report>(reports);
 
 interface Opening {
   readonly route?: object;
   readonly restaurants?: readonly RestaurantInfo[];
   readonly isAnswered?: boolean;
 }
-async function open(name: Name, { route = {}, restaurants = three, isAnswered = true }: Opening = {}): Promise<Env> {
-  const env = reportEnv(restaurants, isAnswered);
-  buildPage(() => pages[name](env, route));
+/** At two in the night of 5 March: the business day of the 4th hasn't ended. */
+async function open(report: Report, { route = {}, restaurants = three, isAnswered = true }: Opening = {}) {
+  const requests: unknown[] = [];
+  const logAnalytics = vi.fn<(event: string) => void>();
+  const printReport = vi.fn<PrintService["printReport"]>(async () => {});
+  const targets = newTargets();
+  const session = testSession({
+    staffInfo: { restaurants, isDispatcher: true, startOfDayOffset: 4 },
+    now: () => UTCTime("2024-03-05T01:00Z"),
+    backend: report.backend((value) => async (request) => {
+      requests.push(request);
+      return isAnswered ? { ok: true, value } : { ok: false, error: "no network" };
+    }),
+    logAnalytics,
+    print: { printReport },
+  });
+  buildPage(() => report.page({ ...session, ...targets }, route));
   expect(document.querySelector("td, .mdc-list-item")).toBeNull();
   await wait(0);
-  return env;
+  return { ...targets, requests, logAnalytics, printReport };
 }
 const chooseIn = (place: number, value: string): void =>
   enter(document.querySelectorAll<HTMLInputElement | HTMLSelectElement>("select, [type=date]")[place]!, value);
 const printButton = "[data-testid$='Report/print']";
 
-test.each<[Name, named: number | undefined, asked: number, offered: readonly string[]]>([
-  ["sales", 1, 2, ["No. 2", "No. 3"]],
-  ["sales", 3, 3, ["No. 2", "No. 3"]],
-  ["categories", 1, 1, ["1", "No. 2", "No. 3"]],
-  ["categories", 8, 2, ["No. 2", "No. 3"]],
-  ["summary", 1, 1, ["1", "No. 2", "No. 3"]],
-  ["summary", undefined, 2, ["No. 2", "No. 3"]],
-  ["staff", 1, 1, ["No. 1", "No. 2", "No. 3"]],
-  ["staff", undefined, 2, ["No. 1", "No. 2", "No. 3"]],
-])("the %s report for restaurant %s is that of %s", async (name, named, asked, offered) => {
-  const { requests } = await open(name, { route: { restaurantId: named } });
-  expect(requests).toMatchObject([{ restaurantId: asked }]);
-  expect(
-    texts("select")[0]!
-      .split("\n")
-      .map((text) => text.trim()),
-  ).toEqual(offered);
-});
+test.each(rows.flatMap(([name, report]) => report.restaurants.map((one) => [name, ...one, report] as const)))(
+  "the %s report for restaurant %s is that of %s",
+  async (_, named, asked, offered, report) => {
+    const { requests } = await open(report, { route: { restaurantId: named } });
+    expect(requests).toMatchObject([{ restaurantId: asked }]);
+    const choices = texts("select")[0]!.split("\n");
+    expect(choices.map((text) => text.trim())).toEqual(offered);
+  },
+);
 
-test.each<Name>(["sales", "summary", "staff"])("the %s report means today until a day is chosen", async (name) => {
-  const { changeDate, requests } = await open(name);
-  const today = "2024-03-04";
-  expect(requests).toMatchObject([{ [name === "sales" ? "day" : "reportingDay"]: today }]);
-  const days = document.querySelectorAll("select")[1]!.options;
-  expect([days.length, days[0]!.text, days[7]!.text]).toEqual([8, "Monday, 04.03.2024", "Monday, 26.02.2024"]);
-  chooseIn(0, name === "staff" ? "2" : "1");
+test.each(rows.filter(([, { day }]) => day))("the %s report means today until a day is chosen", async (_, report) => {
+  const { changeDate, requests } = await open(report);
+  expect(requests).toMatchObject([{ [report.day!]: "2024-03-04" }]);
+  const [restaurants, days] = Array.from(document.querySelectorAll("select"), ({ options }) => options);
+  expect([days!.length, days![0]!.text, days![7]!.text]).toEqual([8, "Monday, 04.03.2024", "Monday, 26.02.2024"]);
+  chooseIn(0, `${restaurants!.length - 1}`);
   await vi.waitFor(() => expect(changeDate.mock.lastCall).toEqual([{ day: undefined, restaurantId: 3 }]));
   chooseIn(1, "7");
   await vi.waitFor(() => expect(changeDate.mock.lastCall).toEqual([{ day: "2024-02-26", restaurantId: undefined }]));
@@ -154,7 +170,7 @@ test.each<Name>(["sales", "summary", "staff"])("the %s report means today until 
 });
 
 test("a change of the category report keeps the rest as the address has it", async () => {
-  const { changeDate, requests } = await open("categories", { route: { restaurantId: 3 } });
+  const { changeDate, requests } = await open(reports.categories, { route: { restaurantId: 3 } });
   expect(requests).toEqual([{ restaurantId: 3, from: "2024-03-04", to: "2024-03-04" }]);
   chooseIn(0, "0");
   await vi.waitFor(() => expect(changeDate.mock.lastCall).toEqual([{ ...noDays, restaurantId: 2 }]));
@@ -169,57 +185,54 @@ test("a change of the category report keeps the rest as the address has it", asy
 });
 
 test("a printout has the day of its figures, also when somebody is about to choose another", async () => {
-  const { changeDate, logAnalytics, print } = await open("categories", { restaurants: [restaurant(2)] });
+  const { changeDate, logAnalytics, printReport } = await open(reports.categories, { restaurants: [restaurant(2)] });
   expect(texts("select")).toEqual([]);
   expect(texts("tfoot td")).toEqual(["Total", "12", "400,10 zł"]);
   find("[type=date]").focus();
   await userEvent.keyboard("02");
-  print.printCategoryReport.mockRejectedValueOnce(new Error("no paper"));
+  printReport.mockRejectedValueOnce(new Error("no paper"));
   const errors = vi.spyOn(console, "error").mockReturnValue();
   await userEvent.click(find(printButton));
-  const [restaurants, document] = print.printCategoryReport.mock.calls[0]!;
-  expect([restaurants, JSON.stringify(document)]).toEqual([[2], expect.stringContaining("04.03.2024 - 04.03.2024")]);
+  const { document, ...report } = printReport.mock.calls[0]![0];
+  expect(report).toEqual({ kind: "CategoryReports", title: "Category sale", restaurants: [2] });
+  expect(JSON.stringify(document)).toContain("04.03.2024 - 04.03.2024");
   expect(logAnalytics.mock.calls).toEqual([["categoryreport_print"]]);
   await vi.waitFor(() => expect(errors).toHaveBeenCalledOnce());
   await vi.waitFor(() => expect(changeDate.mock.calls).toEqual([[{ ...noDays, from: Day("2024-02-04") }]]));
 });
 
 test("the sales report shows and prints a row for each origin", async () => {
-  const { logAnalytics, print } = await open("sales", { route: { day: Day("2023-12-24") } });
+  const { logAnalytics, printReport } = await open(reports.sales, { route: { day: Day("2023-12-24") } });
   expect(texts("tbody tr:nth-child(3) td")).toEqual(["Bar", "20,00 zł", "0,00 zł", "0,00 zł", "0,00 zł", "20,00 zł"]);
   expect(texts("tfoot td").at(-1)).toBe("20,00 zł");
   find(printButton).click();
-  const [restaurants, document] = print.printSalesReport.mock.calls[0]!;
-  expect([restaurants, JSON.stringify(document)]).toEqual([[2], expect.stringMatching(/No\. 2.*24\.12\.2023/)]);
+  const { document, ...report } = printReport.mock.calls[0]![0];
+  expect(report).toEqual({ kind: "SalesReports", title: "Sales report", restaurants: [2] });
+  expect(JSON.stringify(document)).toMatch(/No\. 2.*24\.12\.2023/);
   expect(logAnalytics.mock.calls).toEqual([["sales_report_enter"], ["salesreport_print"]]);
 });
 
 test("settlements show amounts without sign, and lead to the person and the order", async () => {
-  const { gotoDetails } = await open("summary");
+  const { gotoDetails } = await open(reports.summary);
   expect(texts("tbody td").slice(0, 5)).toEqual(["Ola Mazur", "20,00 zł", "5,00 zł", "0,00 zł", "15,00 zł"]);
   for (const link of document.querySelectorAll<HTMLElement>("tbody a")) link.click();
   expect(gotoDetails.mock.calls).toEqual([[9], [9]]);
 });
 
 test("somebody's transactions stand beside their sums", async () => {
-  const { goToOrderDetails, logAnalytics, requests } = await open("staff");
+  const { goToOrderDetails, logAnalytics, requests } = await open(reports.staff);
   const scope = { reportingDay: "2024-03-04", restaurantId: 2, transactionFilter: settlementsTransactionFilter };
   expect(requests).toEqual([{ ...scope, staffId: 9 }]);
-  expect(texts(".report-balance")).toEqual(["15,00 zł"]);
-  expect(texts(".report-sum > :last-child")).toEqual(["20,00 zł", "5,00 zł", "0,00 zł"]);
+  expect(texts(".settlements-balance")).toEqual(["15,00 zł"]);
+  expect(texts(".settlements-sum > :last-child")).toEqual(["20,00 zł", "5,00 zł", "0,00 zł"]);
   find(".mdc-list-item").click();
   expect(goToOrderDetails.mock.calls).toEqual([[{ orderId: 7, restaurantId: 2 }]]);
   expect(logAnalytics.mock.calls).toEqual([["staff_settlements_enter"]]);
 });
 
-test.each<[Name, fields: number]>([
-  ["sales", 0],
-  ["categories", 3],
-  ["summary", 0],
-  ["staff", 0],
-])("without an answer the %s report goes on loading and prints nothing", async (name, fields) => {
-  await open(name, { isAnswered: false });
+test.each(rows)("without an answer the %s report goes on loading and prints nothing", async (_, report) => {
+  await open(report, { isAnswered: false });
   expect(texts("figure")).toHaveLength(1);
-  expect(texts("select, [type=date]")).toHaveLength(fields);
+  expect(texts("select, [type=date]")).toHaveLength(report.fieldsWithoutAnswer);
   expect(document.querySelector(`table, ${printButton}`)).toBeNull();
 });

@@ -1,51 +1,44 @@
 import type { Backend } from "../../backend/backend.ts";
-import { utcToLocalDateTime } from "../../core/localDateTime.ts";
-import { startInBackground } from "../../core/task.ts";
 import { el, text } from "../../fennic/dom/builder.ts";
 import { withClass } from "../../fennic/dom/props.ts";
 import type { Currency } from "../../i18n/currency.ts";
 import { translateText } from "../../i18n/texts.ts";
-import type { GetSalesReportDataForDateResponse } from "../../model/invoices/reports.ts";
 import { card } from "../../ui/elements.ts";
 import { pageWithoutToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { stripedTable } from "../../ui/table.ts";
-import type { PrintService } from "../printing/printService.ts";
-import type { Session } from "../session.ts";
 import { amountCells, dayReportChoice, headRow, reportPage, withTill } from "./reportPage.ts";
 import type { DayReportEnv, DayReportRoute } from "./reportPage.ts";
 import { salesReportRows } from "./salesReport.ts";
 import type { SalesReportRow } from "./salesReport.ts";
 import { salesReportPrintout } from "./salesReportPrintout.ts";
 
-interface SalesReportEnv extends DayReportEnv, Pick<Session, "logAnalytics"> {
+interface SalesReportEnv extends DayReportEnv {
   readonly backend: Pick<Backend, "getSalesReportDataForDate">;
-  readonly print: Pick<PrintService, "printSalesReport">;
 }
 
 /** What a restaurant took on one business day, by origin and payment method. */
 export function salesReportPage(env: SalesReportEnv, route: DayReportRoute): PageLayout {
-  const { backend, logAnalytics, now, print, tz } = env;
+  const { backend, logAnalytics } = env;
   const offered = withTill(env.restaurants);
   const restaurant = offered.find(({ id }) => id === route.restaurantId) ?? offered[0];
   if (restaurant === undefined) return pageWithoutToolbar(() => {});
   const { currency, id: restaurantId, name: restaurantName } = restaurant;
   logAnalytics("sales_report_enter");
   const { day, fields } = dayReportChoice(env, route, { restaurant, offered });
-
-  // Of the day that the figures are of, whatever has been chosen since.
-  function printReport(reportData: GetSalesReportDataForDateResponse): void {
-    logAnalytics("salesreport_print");
-    const localToday = utcToLocalDateTime(now(), tz);
-    const document = salesReportPrintout({ currency, localToday, restaurantName, day, reportData });
-    startInBackground((signal) => print.printSalesReport([restaurantId], document, signal));
-  }
   return reportPage(env, {
     load: (signal) => backend.getSalesReportDataForDate({ day, restaurantId }, signal),
     title: () => translateText("views.salesReport.title"),
     fields,
     content: (reportData) => salesTable(currency, salesReportRows(reportData)),
-    print: { testId: "SalesReport/print", action: printReport },
+    printout: {
+      testId: "SalesReport/print",
+      event: "salesreport_print",
+      kind: "SalesReports",
+      restaurants: [restaurantId],
+      document: (reportData, localToday) =>
+        salesReportPrintout({ currency, localToday, restaurantName, day, reportData }),
+    },
   });
 }
 

@@ -20,7 +20,6 @@ import type { Route } from "../routes/route.ts";
 import { drawerList } from "./drawerList.ts";
 import type { DrawerListEnv } from "./drawerList.ts";
 import { exitDialog } from "./exitDialog.ts";
-import { navigationItemRoute } from "./navigationItems.ts";
 
 /** Beside the page from here on; below, it lies over the page and goes after each choice. */
 const drawerDismissibleMinWidth = 840;
@@ -118,7 +117,7 @@ function drawerHeader({ drawerOpened }: NavigationDrawerEnv, goHome: () => void)
 
 /** The menu of all screens, at the side of the window. The page must come after it in the same element. */
 export function navigationDrawer(env: NavigationDrawerEnv): void {
-  const { drawerOpened, staffInfo, onAppExit } = env;
+  const { drawerOpened, onAppExit } = env;
   const openExitDialog = onAppExit && exitDialog(onAppExit);
   subscribeEvent((isWide) => drawerOpened.write(isWide), dynChanges(windowAtLeast(drawerAutoOpenMinWidth)));
 
@@ -140,7 +139,7 @@ export function navigationDrawer(env: NavigationDrawerEnv): void {
       el("div", [withClass("mdc-drawer__content")], () => {
         el("nav", [withClass("mdc-list u-flex-grow")], () => drawerList(env, { select, openExitDialog }));
         if (!env.displaySandbox) return;
-        const openSandbox = actionLink(() => select(navigationItemRoute(staffInfo.staffId, "Sandbox")));
+        const openSandbox = actionLink(() => select({ tag: "Sandbox", contents: undefined }));
         el("div", [withClass("mdc-drawer__footer navigation__footer")], () =>
           el("small", [], () => linkElement(openSandbox, [withClass("touch-link")], () => text("Sandbox"))),
         );

@@ -5,6 +5,7 @@ import {
   mayEditInvoices,
 } from "../../model/staff/permissions.ts";
 import type { RestaurantInfo, StaffInfo } from "../../model/staff/staffInfo.ts";
+import type { NavigationItem } from "../drawer/navigationItems.ts";
 import type { Route, RouteName, RouteOf } from "./route.ts";
 
 /** What a staff member may see, from roles, permissions and what the restaurants have switched on. */
@@ -50,45 +51,11 @@ const dashboard = to({ tag: "Dashboard" });
 const dashboardIfAllowed = (staff: StaffInfo): BackAction =>
   canAccessRoute(staff, { tag: "Dashboard" }) ? dashboard : toBackground;
 
-/** The entries of the drawer, with some that only mark it. */
-export type NavigationItem =
-  | "IncomingOrders"
-  | "CurrentOrders"
-  | "PlannedOrders"
-  | "ArchivedOrders"
-  | "ServingLocations"
-  | "Kitchen"
-  | "SalesReport"
-  | "CategoryReport"
-  | "Help"
-  | "Licenses"
-  | "Settings"
-  | "NewDeliveryOrder"
-  | "NewTakeawayOrder"
-  | "NewDineInOrder"
-  | "NewDelivery"
-  | "UnassignedDeliveryJobs"
-  | "AssignedDeliveryJobs"
-  | "MyTrips"
-  | "UnassignedTrips"
-  | "AssignedTrips"
-  | "Drivers"
-  | "Reports"
-  | "MyReports"
-  | "Dashboard"
-  | "MyWaiterSettlements"
-  | "WaiterSettlements"
-  | "MyDriverSettlements"
-  | "DriverSettlements"
-  | "ManualReceipt"
-  | "CashDrawerOpen"
-  | "Sandbox";
-
 interface Rule<R extends Route> {
   readonly needs: Right | ((route: R, staff: StaffInfo) => Right);
   readonly back: BackAction | ((staff: StaffInfo, route: R) => BackAction);
   /** The drawer's entry that is marked on this screen; without one, that of the screen it was opened from stays so. */
-  readonly item?: NavigationItem | ((route: R) => NavigationItem | undefined);
+  readonly item: NavigationItem | undefined | ((route: R) => NavigationItem | undefined);
 }
 
 const newOrderItems = { Delivery: "NewDeliveryOrder", Takeaway: "NewTakeawayOrder", DineIn: "NewDineInOrder" } as const;
@@ -97,11 +64,11 @@ const kitchenSettings = { needs: "kitchen", back, item: "Settings" } as const;
 
 const rules: { readonly [N in RouteName]: Rule<RouteOf<N>> } = {
   IncomingOrderList: { needs: "orders", back: to({ tag: "CurrentOrders" }), item: "IncomingOrders" },
-  IncomingOrderDetails: { needs: "orderDetails", back },
+  IncomingOrderDetails: { needs: "orderDetails", back, item: undefined },
   CurrentOrders: { needs: "orders", back: toBackground, item: "CurrentOrders" },
   PlannedOrders: { needs: "orders", back: toBackground, item: "PlannedOrders" },
   ArchivedOrders: { needs: "orders", back: to({ tag: "IncomingOrderList" }), item: "ArchivedOrders" },
-  SearchOrders: { needs: "orders", back },
+  SearchOrders: { needs: "orders", back, item: undefined },
   ServingLocations: {
     needs: "tables",
     back,
@@ -109,11 +76,11 @@ const rules: { readonly [N in RouteName]: Rule<RouteOf<N>> } = {
   },
   // These six hear of the button themselves.
   NewOrder: { needs: "till", back: stay, item: ({ fulfillmentMethod }) => newOrderItems[fulfillmentMethod] },
-  NewPhoneOrder: { needs: "till", back: stay },
-  NewDineInOrder: { needs: "till", back: stay },
-  EditDineInOrder: { needs: "till", back: stay },
-  EditOrder: { needs: "till", back: stay },
-  SplitOrder: { needs: "till", back: stay },
+  NewPhoneOrder: { needs: "till", back: stay, item: undefined },
+  NewDineInOrder: { needs: "till", back: stay, item: undefined },
+  EditDineInOrder: { needs: "till", back: stay, item: undefined },
+  EditOrder: { needs: "till", back: stay, item: undefined },
+  SplitOrder: { needs: "till", back: stay, item: undefined },
   Help: { needs: "nothing", back: home, item: "Help" },
   Licenses: { needs: "nothing", back, item: "Licenses" },
   Settings: { needs: "nothing", back: home, item: "Settings" },
@@ -130,8 +97,12 @@ const rules: { readonly [N in RouteName]: Rule<RouteOf<N>> } = {
   AddFiscalPrinter: printer,
   AddNetworkPrinter: printer,
   EditPrintoutSettings: printer,
-  EditInvoice: { needs: ({ mode }) => (mode === "CreateInvoice" ? "newInvoice" : "changedInvoice"), back },
-  ReportError: { needs: "nothing", back },
+  EditInvoice: {
+    needs: ({ mode }) => (mode === "CreateInvoice" ? "newInvoice" : "changedInvoice"),
+    back,
+    item: undefined,
+  },
+  ReportError: { needs: "nothing", back, item: undefined },
   Kitchen: { needs: "kitchen", back, item: "Kitchen" },
   Dashboard: { needs: "dispatcher", back: toBackground, item: "Dashboard" },
   DeliveryJobs: {
@@ -142,10 +113,10 @@ const rules: { readonly [N in RouteName]: Rule<RouteOf<N>> } = {
       return mode === "AssignedJobs" ? "AssignedDeliveryJobs" : undefined;
     },
   },
-  AssignDeliveryJobsToTrip: { needs: "delivery", back },
-  DeliveryJobDetails: { needs: "delivery", back },
+  AssignDeliveryJobsToTrip: { needs: "delivery", back, item: undefined },
+  DeliveryJobDetails: { needs: "delivery", back, item: undefined },
   NewDelivery: { needs: "dispatcher", back: to({ tag: "DeliveryJobs", mode: "UnassignedJobs" }), item: "NewDelivery" },
-  TripDetails: { needs: "delivery", back },
+  TripDetails: { needs: "delivery", back, item: undefined },
   Trips: {
     needs({ mode }) {
       if (mode === "MyTrips") return "driver";

@@ -1,8 +1,8 @@
 import { editInvoicePage } from "../../features/invoices/editInvoicePage.ts";
 import { categoryReportPage } from "../../features/reports/categoryReportPage.ts";
 import { salesReportPage } from "../../features/reports/salesReportPage.ts";
-import { settlementsSummaryPage } from "../../features/reports/settlementsSummaryPage.ts";
-import { staffSettlementsPage } from "../../features/reports/staffSettlementsPage.ts";
+import { settlementsSummaryPage } from "../../features/settlements/waiters/settlementsSummaryPage.ts";
+import { staffSettlementsPage } from "../../features/settlements/waiters/staffSettlementsPage.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import type { Main } from "../main/main.ts";
 import type { RouteOf } from "../routes/route.ts";

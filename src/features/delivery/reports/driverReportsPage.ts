@@ -88,9 +88,10 @@ function allDriversPage(page: ReportPage, { to }: DriverReportRoute): PageLayout
 function printReport({ isDispatcher, logAnalytics, now, period, print, tz }: ReportPage, report: DriverReport): void {
   logAnalytics(`driver_report_print_by_${isDispatcher ? "dispatcher" : "driver"}`);
   const document = driverReportPrintout({ timezone: tz, now: now() }, period, report);
-  const restaurants = report.trips.flatMap(({ jobs }) => jobs.map(({ deliveryJob }) => deliveryJob.restaurantId));
+  const served = report.trips.flatMap(({ jobs }) => jobs.map(({ deliveryJob }) => deliveryJob.restaurantId));
+  const { name: title } = report.driver;
   startInBackground((signal) =>
-    print.printReport([...new Set(restaurants)], { title: report.driver.name, document }, signal),
+    print.printReport({ kind: "DriverAndTripReports", title, restaurants: [...new Set(served)], document }, signal),
   );
 }
 

@@ -326,9 +326,11 @@ test("reports need a printer that is there for them, be it one that also prints 
   }));
   const { print, seen } = await terminal("1001");
   const document = textLines(defaultStyle, "Sold: 12");
-  await print.printSalesReport([sampleRestaurantId], document, signal);
+  const sales = { kind: "SalesReports", title: "Sales", restaurants: [sampleRestaurantId], document } as const;
+  await print.printReport(sales, signal);
   expect(seen.splice(0)).toEqual([expect.stringContaining("No printers have been configured to print reports")]);
-  await print.printReport(undefined, { title: "Trip 1", document }, signal);
+  const trip = { kind: "DriverAndTripReports", title: "Trip 1", restaurants: undefined, document } as const;
+  await print.printReport(trip, signal);
   expect(simulator.world.paper.kitchen.map(({ text }) => text.trim())).toEqual(["Sold: 12"]);
 
   const posnet = await startPosnetPrinter(simulator.world);
@@ -340,7 +342,7 @@ test("reports need a printer that is there for them, be it one that also prints 
   });
   expect(changed).toEqual({ ok: true, value: "saved" });
   expect(print.lookupPrinter(PrinterId(1)).read()?.info).toEqual(info);
-  await print.printReport(undefined, { title: "Trip 2", document }, signal);
+  await print.printReport({ ...trip, title: "Trip 2" }, signal);
   expect(simulator.world.paper.posnet).toMatchObject([{ tag: "Text", lines: ["Sold: 12"] }]);
   expect(seen).toEqual([]);
 });
@@ -364,8 +366,9 @@ test("a device with a printer of its own prints every ticket in turn, and staff 
   selectedBluetoothPrinter.write({ address: "00:11", name: undefined });
   numCopies.write(2);
   expect(print.autoPrint.read()).toBe(true);
-  const report = { title: "Trip 1", document: textLines(defaultStyle, "Trip 1") };
-  const printReport = () => print.printReport(undefined, report, signal);
+  const document = textLines(defaultStyle, "Trip 1");
+  const printReport = () =>
+    print.printReport({ kind: "DriverAndTripReports", title: "Trip 1", restaurants: undefined, document }, signal);
   await Promise.all([printOrder(), printReport(), printReport(), printOrder()]);
   expect(seen.splice(0)).toEqual(["Printer error: The device is printing"]);
   expect(write).toHaveBeenCalledTimes(6);

@@ -12,7 +12,6 @@ import { combine, constDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRootEvent } from "../../../fennic/event.ts";
 import type { Event } from "../../../fennic/event.ts";
-import { translateText } from "../../../i18n/texts.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { Printer } from "../../../model/printing/printer.ts";
 import type { TitledDocument } from "../../../model/printing/printCommand.ts";
@@ -44,7 +43,6 @@ import { filterPrinters, lookupAccountPrinter, lookupPrinter, newPrinterStore } 
 import type { PrinterStore } from "../printers/printerStore.ts";
 import { legacyPrintBackendReady, loadLegacyPrintSettings } from "./legacyPrintSettings.ts";
 import { printReportOnManagedPrinters } from "./printReport.ts";
-import type { Report } from "./printReport.ts";
 
 interface PrintServiceEnv {
   readonly device: MobileDevice;
@@ -72,8 +70,8 @@ interface Shared {
 }
 type Printing = Pick<
   PrintService,
-  "printOrder" | "printOrderChange" | "mPrintInvoiceD" | "autoPrint" | "voucherPrintersAvailable"
-> & { readonly printReport: (report: Report, signal: AbortSignal) => Promise<void> };
+  "printOrder" | "printOrderChange" | "printReport" | "mPrintInvoiceD" | "autoPrint" | "voucherPrintersAvailable"
+>;
 
 /** On the printers that the backend keeps for the account. */
 function managedPrinting({ env, printerStore, orderEnv, inBackground }: Shared): Printing {
@@ -123,7 +121,7 @@ function legacyPrinting({ env, staffInfo, orderEnv, inBackground }: Shared): Pri
       await printTicketWithLegacySettings(env, document, signal);
     },
     async printOrderChange() {},
-    printReport: ({ titledDocument }, signal) => printDocumentWithLegacySettings(env, titledDocument.document, signal),
+    printReport: ({ document }, signal) => printDocumentWithLegacySettings(env, document, signal),
     mPrintInvoiceD(restaurantId) {
       const hasInvoices = staffInfo.restaurants.some(({ id, vekInvoicingEnabled }) => {
         return id === restaurantId && vekInvoicingEnabled;
@@ -231,16 +229,7 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
     performPrintJobsSync: printJobsSync.fire,
     printOrderChange: (change, signal) => told(printing.printOrderChange(change, signal)),
     printOrder: (request, order, signal) => told(printing.printOrder(request, order, signal)),
-    printReport: (restaurants, titledDocument, signal) =>
-      told(printing.printReport({ kind: "DriverAndTripReports", restaurants, titledDocument }, signal)),
-    printSalesReport(restaurants, document, signal) {
-      const titledDocument = { title: translateText("views.salesReport.title"), document };
-      return told(printing.printReport({ kind: "SalesReports", restaurants, titledDocument }, signal));
-    },
-    printCategoryReport(restaurants, document, signal) {
-      const titledDocument = { title: translateText("views.categoryReport.header"), document };
-      return told(printing.printReport({ kind: "CategoryReports", restaurants, titledDocument }, signal));
-    },
+    printReport: (report, signal) => told(printing.printReport(report, signal)),
     mPrintInvoiceD,
     async printOnPrinter(id, titledDocument, signal) {
       const printerForAccount = lookupAccountPrinter(printerStore, id).read();

@@ -1,9 +1,8 @@
 import { translateText } from "../../../i18n/texts.ts";
-import type { RestaurantId } from "../../../model/ids.ts";
-import type { TitledDocument } from "../../../model/printing/printCommand.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import { printOnManagedPrinters } from "../dispatch/managedPrinters.ts";
 import type { ManagedPrintEnv } from "../dispatch/managedPrinters.ts";
+import type { Report } from "../printService.ts";
 import { filterPrintersForRestaurants } from "../printers/printerStore.ts";
 import type { PrinterStore } from "../printers/printerStore.ts";
 
@@ -13,22 +12,15 @@ const switches = {
   SalesReports: "printsSalesReports",
   CategoryReports: "printsCategoryReports",
 } as const;
-type ReportKind = keyof typeof switches;
 
 interface ReportPrintEnv extends ManagedPrintEnv {
   readonly printerStore: Pick<PrinterStore, "printers" | "whenLoaded">;
-}
-export interface Report {
-  readonly kind: ReportKind;
-  /** Absent: not of certain restaurants. */
-  readonly restaurants: readonly RestaurantId[] | undefined;
-  readonly titledDocument: TitledDocument;
 }
 
 /** One copy on each printer that prints such reports. */
 export async function printReportOnManagedPrinters(
   env: ReportPrintEnv,
-  { kind, restaurants, titledDocument }: Report,
+  { kind, restaurants, ...titledDocument }: Report,
   signal: AbortSignal,
 ): Promise<void> {
   const { printerStore, openMessageBox } = env;

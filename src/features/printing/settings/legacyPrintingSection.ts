@@ -133,7 +133,10 @@ function printingItems({ print, restaurants }: LegacyPrintingEnv): void {
   settingsNavigationItem({
     id: "Print.test",
     title: translateText("views.settings.testPrintout"),
-    run: () => startInBackground((signal) => print.printReport(undefined, testPrintout(), signal)),
+    run() {
+      const report = { kind: "DriverAndTripReports", restaurants: undefined, ...testPrintout() } as const;
+      startInBackground((signal) => print.printReport(report, signal));
+    },
   });
   if (!restaurants.some(({ vekInvoicingEnabled }) => vekInvoicingEnabled)) return;
   settingsSwitchItem({

@@ -24,17 +24,12 @@ import {
   cardHeader,
   cardHeaderStatusIcon,
   cardTitle,
-  listCol,
-  listItemGraphic,
-  listItemSecondaryText,
-  listItemText,
   loadingIndicator,
   mdcListDiv,
   paragraph,
   plainDiv,
   section,
   sectionHeader,
-  listColMain,
   pageColumn,
 } from "../../../ui/elements.ts";
 import { icon } from "../../../ui/icon.ts";
@@ -45,7 +40,8 @@ import { listItemButton } from "../../../ui/listItems.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
 import type { Session } from "../../session.ts";
-import { loadPageData, missingPageData } from "../pageData.ts";
+import { loadPageData, missingPageData } from "../../delivery/pageData.ts";
+import { transactionLine } from "../transactionLine.ts";
 import { newTransactionFlow } from "./newTransaction.ts";
 import { transactionDetailsDialog } from "./transactionDetails.ts";
 import { transactionTripText, transactionTypeIcon, transactionTypeText } from "./transactionTexts.ts";
@@ -100,15 +96,13 @@ function balanceCard({ balance, lastEarningsCalculated: lastSalary }: DriverAcco
 const transactionRow = (entry: AccountTransaction, showDetails: (entry: AccountTransaction) => void): void =>
   listItemButton(
     () => showDetails(entry),
-    () => {
-      const details = [transactionTripText(entry), entry.note].filter((part) => part !== undefined).join(". ");
-      listItemGraphic(() => icon(transactionTypeIcon(entry)));
-      listColMain(() => {
-        listItemText(() => text(transactionTypeText(entry)));
-        if (details !== "") listItemSecondaryText(() => text(details));
-      });
-      listCol([withClass("u-text-nowrap")], () => text(formatMoney("PLN", entry.amount)));
-    },
+    () =>
+      transactionLine({
+        kind: transactionTypeIcon(entry),
+        title: transactionTypeText(entry),
+        details: [transactionTripText(entry), entry.note].filter((part) => part !== undefined).join(". ") || undefined,
+        amount: formatMoney("PLN", entry.amount),
+      }),
   );
 
 type Transactions = readonly AccountTransaction[];

@@ -1,4 +1,4 @@
-import "./transactionDetails.css";
+import "../settlements.css";
 import { formatDateTimeDMYHM, utcToLocalDateTime } from "../../../core/localDateTime.ts";
 import type { TZLabel } from "../../../core/localDateTime.ts";
 import { scale, scaleMoney } from "../../../core/money.ts";

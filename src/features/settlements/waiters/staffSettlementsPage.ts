@@ -1,35 +1,24 @@
-import type { Backend } from "../../backend/backend.ts";
-import { el, text } from "../../fennic/dom/builder.ts";
-import { withClass } from "../../fennic/dom/props.ts";
-import { formatMoney } from "../../i18n/currency.ts";
-import type { Currency } from "../../i18n/currency.ts";
-import { translateText } from "../../i18n/texts.ts";
-import type { OrderCompoundId } from "../../model/orders/orderInfo.ts";
-import type { StaffTransactionSummary, Transaction } from "../../model/staff/transactions.ts";
-import {
-  card,
-  cardBody,
-  cardHeader,
-  cardTitle,
-  listCol,
-  listItemGraphic,
-  listItemSecondaryText,
-  listItemText,
-  mdcListDiv,
-  plainSpan,
-  section,
-  listColMain,
-} from "../../ui/elements.ts";
-import { icon } from "../../ui/icon.ts";
-import { iconAttachMoney, iconCreditCard, iconMonetizationOn } from "../../ui/icons.ts";
-import { actionLink } from "../../ui/link.ts";
-import { listItemLink } from "../../ui/listItems.ts";
-import { pageWithoutToolbar } from "../../ui/pageLayout.ts";
-import type { PageLayout } from "../../ui/pageLayout.ts";
-import { twoColumns } from "../../ui/twoColumns.ts";
-import type { Session } from "../session.ts";
-import { dayReportChoice, reportPage, withTill } from "./reportPage.ts";
-import type { DayReportEnv, DayReportRoute } from "./reportPage.ts";
+import "../settlements.css";
+import type { Backend } from "../../../backend/backend.ts";
+import { el, text } from "../../../fennic/dom/builder.ts";
+import { withClass } from "../../../fennic/dom/props.ts";
+import { formatMoney } from "../../../i18n/currency.ts";
+import type { Currency } from "../../../i18n/currency.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import type { OrderCompoundId } from "../../../model/orders/orderInfo.ts";
+import type { StaffTransactionSummary, Transaction } from "../../../model/staff/transactions.ts";
+import { card, cardBody, cardHeader, cardTitle, mdcListDiv, plainSpan, section } from "../../../ui/elements.ts";
+import { icon } from "../../../ui/icon.ts";
+import { iconAttachMoney, iconCreditCard, iconMonetizationOn } from "../../../ui/icons.ts";
+import { actionLink } from "../../../ui/link.ts";
+import { listItemLink } from "../../../ui/listItems.ts";
+import { pageWithoutToolbar } from "../../../ui/pageLayout.ts";
+import type { PageLayout } from "../../../ui/pageLayout.ts";
+import { twoColumns } from "../../../ui/twoColumns.ts";
+import type { Session } from "../../session.ts";
+import { dayReportChoice, reportPage, withTill } from "../../reports/reportPage.ts";
+import type { DayReportEnv, DayReportRoute } from "../../reports/reportPage.ts";
+import { transactionLine } from "../transactionLine.ts";
 import {
   settlementAmounts,
   settlementsTransactionFilter,
@@ -73,7 +62,7 @@ export function staffSettlementsPage(env: StaffSettlementsEnv, route: DayReportR
         () => totalsCard(currency, summary),
         () =>
           section(() =>
-            mdcListDiv(() => transactions.forEach((transaction) => transactionLine(currency, transaction, targets))),
+            mdcListDiv(() => transactions.forEach((transaction) => transactionRow(currency, transaction, targets))),
           ),
       ),
   });
@@ -85,12 +74,12 @@ function totalsCard(currency: Currency, summary: StaffTransactionSummary): void 
   card([withClass("card--mobile-section")], () => {
     cardHeader(() => cardTitle(() => text(translateText("settlements.summary.total"))));
     cardBody(() => {
-      el("div", [withClass("mdc-typography--headline4 report-balance")], () =>
+      el("div", [withClass("mdc-typography--headline4 settlements-balance")], () =>
         text(formatMoney(currency, settlementTotal(summary))),
       );
       icons.forEach((shown, i) => {
         const [name, amount] = settlementAmounts(summary)[i]!;
-        el("div", [withClass("report-sum")], () => {
+        el("div", [withClass("settlements-sum")], () => {
           icon(shown);
           text(`${name}\u{a0}`);
           plainSpan(() => text(formatMoney(currency, amount)));
@@ -100,17 +89,14 @@ function totalsCard(currency: Currency, summary: StaffTransactionSummary): void 
   });
 }
 
-function transactionLine(currency: Currency, transaction: Transaction, targets: TransactionTargets): void {
-  const info = transactionInfoText(transaction);
+const transactionRow = (currency: Currency, transaction: Transaction, targets: TransactionTargets): void =>
   listItemLink(
     actionLink(() => transactionDetailsAction(transaction, targets)),
-    () => {
-      listItemGraphic(() => icon(transactionPaymentIcon(transaction)));
-      listColMain(() => {
-        listItemText(() => text(transactionKindLabel(transaction)));
-        if (info !== undefined) listItemSecondaryText(() => text(info));
-      });
-      listCol([withClass("u-text-nowrap")], () => text(formatMoney(currency, settlementTotal(transaction))));
-    },
+    () =>
+      transactionLine({
+        kind: transactionPaymentIcon(transaction),
+        title: transactionKindLabel(transaction),
+        details: transactionInfoText(transaction),
+        amount: formatMoney(currency, settlementTotal(transaction)),
+      }),
   );
-}

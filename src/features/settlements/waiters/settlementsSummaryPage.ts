@@ -1,20 +1,20 @@
-import type { Backend } from "../../backend/backend.ts";
-import { el, text } from "../../fennic/dom/builder.ts";
-import { withClass, withClassWhen } from "../../fennic/dom/props.ts";
-import type { Currency } from "../../i18n/currency.ts";
-import { translateText } from "../../i18n/texts.ts";
-import type { StaffId } from "../../model/ids.ts";
-import type { StaffTransactionSummary } from "../../model/staff/transactions.ts";
-import { ariaHidden, tabIndex } from "../../ui/attributes.ts";
-import { card } from "../../ui/elements.ts";
-import { iconMarkup } from "../../ui/icon.ts";
-import { iconChevronRight } from "../../ui/icons.ts";
-import { actionLink, linkElement } from "../../ui/link.ts";
-import { pageWithoutToolbar } from "../../ui/pageLayout.ts";
-import type { PageLayout } from "../../ui/pageLayout.ts";
-import { stripedTable } from "../../ui/table.ts";
-import { amountCells, dayReportChoice, headRow, reportPage, withTill } from "./reportPage.ts";
-import type { DayReportEnv, DayReportRoute } from "./reportPage.ts";
+import type { Backend } from "../../../backend/backend.ts";
+import { el, text } from "../../../fennic/dom/builder.ts";
+import { withClass, withClassWhen } from "../../../fennic/dom/props.ts";
+import type { Currency } from "../../../i18n/currency.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import type { StaffId } from "../../../model/ids.ts";
+import type { StaffTransactionSummary } from "../../../model/staff/transactions.ts";
+import { ariaHidden, tabIndex } from "../../../ui/attributes.ts";
+import { card } from "../../../ui/elements.ts";
+import { iconMarkup } from "../../../ui/icon.ts";
+import { iconChevronRight } from "../../../ui/icons.ts";
+import { actionLink, linkElement } from "../../../ui/link.ts";
+import { pageWithoutToolbar } from "../../../ui/pageLayout.ts";
+import type { PageLayout } from "../../../ui/pageLayout.ts";
+import { stripedTable } from "../../../ui/table.ts";
+import { amountCells, dayReportChoice, headRow, reportPage, withTill } from "../../reports/reportPage.ts";
+import type { DayReportEnv, DayReportRoute } from "../../reports/reportPage.ts";
 import { settlementAmounts, settlementsTransactionFilter } from "./settlementTransaction.ts";
 
 interface SettlementsSummaryEnv extends DayReportEnv {

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { moneyFromNumber } from "../../core/money.ts";
-import { UTCTime } from "../../core/utcTime.ts";
-import { DeliveryJobId, OrderId } from "../../model/ids.ts";
-import type { Transaction, TransactionType } from "../../model/staff/transactions.ts";
-import { iconAttachMoney, iconCreditCard, iconLocalAtm } from "../../ui/icons.ts";
+import { moneyFromNumber } from "../../../core/money.ts";
+import { UTCTime } from "../../../core/utcTime.ts";
+import { DeliveryJobId, OrderId } from "../../../model/ids.ts";
+import type { Transaction, TransactionType } from "../../../model/staff/transactions.ts";
+import { iconAttachMoney, iconCreditCard, iconLocalAtm } from "../../../ui/icons.ts";
 import {
   settlementTotal,
   transactionDetailsAction,

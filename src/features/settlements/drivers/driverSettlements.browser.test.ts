@@ -7,8 +7,8 @@ import type { CreateNewDriverTransactionRequest } from "../../../model/delivery/
 import type { AccountTransaction, AccountTransactionType } from "../../../model/delivery/driverAccount.ts";
 import { StaffId, TransactionId, TripId } from "../../../model/ids.ts";
 import { buildPage, byId, dialogOpened, find, lines, noDialog, pressId, texts } from "../../../ui/testPage.fixture.ts";
-import { minutesFromNoon, noon } from "../deliveries.fixture.ts";
-import { deliverySession, lost, refused } from "../deliveryPages.fixture.ts";
+import { minutesFromNoon, noon } from "../../delivery/deliveries.fixture.ts";
+import { deliverySession, lost, refused } from "../../delivery/deliveryPages.fixture.ts";
 import { driverSettlementsPage, transactionsByDay } from "./driverSettlementsPage.ts";
 import { signedTransactionAmount } from "./newTransaction.ts";
 import { settlementsSummaryPage } from "./settlementsSummaryPage.ts";

@@ -5,7 +5,7 @@ import { additiveSum, moneyFromNumber } from "../../../core/money.ts";
 import type { CreateNewDriverTransactionRequest as Entry } from "../../../model/delivery/deliveryRequests.ts";
 import type { AccountTransaction } from "../../../model/delivery/driverAccount.ts";
 import { StaffId, TransactionId } from "../../../model/ids.ts";
-import { noon } from "../deliveries.fixture.ts";
+import { noon } from "../../delivery/deliveries.fixture.ts";
 import { entryBooking } from "./entryBooking.ts";
 
 const { signal } = new AbortController();

@@ -1,13 +1,13 @@
-import { additiveAbs, additiveSum } from "../../core/money.ts";
-import type { Money } from "../../core/money.ts";
-import { SortedSet } from "../../core/sortedMap.ts";
-import { translateText, translateWith } from "../../i18n/texts.ts";
-import type { DeliveryJobId, OrderId } from "../../model/ids.ts";
-import { TransactionDiscriminant } from "../../model/staff/transactions.ts";
-import type { StaffTransactionSummary, Transaction, TransactionFilter } from "../../model/staff/transactions.ts";
-import { iconAttachMoney, iconCreditCard, iconLocalAtm } from "../../ui/icons.ts";
-import type { Icon } from "../../ui/icons.ts";
-import type { NamedAmounts } from "./reportPage.ts";
+import { additiveAbs, additiveSum } from "../../../core/money.ts";
+import type { Money } from "../../../core/money.ts";
+import { SortedSet } from "../../../core/sortedMap.ts";
+import { translateText, translateWith } from "../../../i18n/texts.ts";
+import type { DeliveryJobId, OrderId } from "../../../model/ids.ts";
+import { TransactionDiscriminant } from "../../../model/staff/transactions.ts";
+import type { StaffTransactionSummary, Transaction, TransactionFilter } from "../../../model/staff/transactions.ts";
+import { iconAttachMoney, iconCreditCard, iconLocalAtm } from "../../../ui/icons.ts";
+import type { Icon } from "../../../ui/icons.ts";
+import type { NamedAmounts } from "../../reports/reportPage.ts";
 
 /** Deliveries are settled with their drivers. */
 export const settlementsTransactionFilter: TransactionFilter = new SortedSet(TransactionDiscriminant, [

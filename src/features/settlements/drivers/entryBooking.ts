@@ -10,8 +10,8 @@ import type {
 } from "../../../model/delivery/deliveryRequests.ts";
 import { AccountTransactionType } from "../../../model/delivery/driverAccount.ts";
 import type { StaffId, TransactionId } from "../../../model/ids.ts";
-import { commandResult } from "../deliveryCommands.ts";
-import type { CommandFailure } from "../deliveryCommands.ts";
+import { commandResult } from "../../delivery/deliveryCommands.ts";
+import type { CommandFailure } from "../../delivery/deliveryCommands.ts";
 
 export type NewEntry = Omit<CreateNewDriverTransactionRequest, "driverId">;
 const contents = record({ amount: Money, note: optional(string), transactionType: AccountTransactionType });

@@ -26,8 +26,8 @@ import { formDialog } from "../../../ui/formDialog.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import { selectDialog } from "../../../ui/selectDialog.ts";
 import type { Session } from "../../session.ts";
-import { commandFailureText } from "../deliveryCommands.ts";
-import type { CommandFailure } from "../deliveryCommands.ts";
+import { commandFailureText } from "../../delivery/deliveryCommands.ts";
+import type { CommandFailure } from "../../delivery/deliveryCommands.ts";
 import { entryBooking } from "./entryBooking.ts";
 import type { NewEntry } from "./entryBooking.ts";
 import {
