@@ -24,7 +24,7 @@ const offered = {
     "courierRules",
     "deliveryCommands",
     "deliveryStatus",
-    "pageData",
+    "emptyDeliveries",
     "paymentMethodDialog",
   ],
   fiscal: ["fiscalServices", "fiscalSettings", "orderReceipt", "orderReceiptFlow", "receiptAction", "receiptLines"],

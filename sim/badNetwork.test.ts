@@ -63,7 +63,7 @@ async function start() {
     const currentTimeD = constDyn(clock.now());
     const signals = { currentTimeD, onPause: neverEvent, onResume: neverEvent, onConnectionClosed: client.onClosed };
     const monitorInit = () => newLiveQueryMonitor(signals);
-    return newOrderStore({ backend, staffInfo: staff.value, currentTimeD, liveQueryClient: client, monitorInit });
+    return newOrderStore({ staffInfo: staff.value, currentTimeD, liveQueryClient: client, monitorInit });
   });
   const oldest = addMilliseconds(clock.now(), -2 * 86_400_000); // of older ones the terminal may keep fewer
   const recent = (orders: readonly OrderInfo[]): readonly string[] =>

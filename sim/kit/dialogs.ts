@@ -8,7 +8,7 @@ import { dialogContent, dialogSurface, dialogTitle, makeSimpleDialog } from "../
 import { paragraph } from "../../src/ui/elements.ts";
 import { formDialog } from "../../src/ui/formDialog.ts";
 import { showMapDialog } from "../../src/ui/mapDialog.ts";
-import { askBefore, messageBox, simpleMessage } from "../../src/ui/messageBox.ts";
+import { confirmDialog, messageBox, simpleMessage } from "../../src/ui/messageBox.ts";
 import { pinEditionDialog } from "../../src/ui/pinEditionDialog.ts";
 import { pinEntryDialog } from "../../src/ui/pinEntryDialog.ts";
 import { valueDialog } from "../../src/ui/selectDialog.ts";
@@ -19,12 +19,18 @@ import type { Demos } from "./page.ts";
 const opener = (make: () => () => void) => (): void =>
   mdcTextButton(make(), [withClass("mdc-button--raised")], () => text("Open"));
 
-const labels = { header: "Remove the order?", accept: "Remove", cancel: "Keep", testId: "Kit" };
+const question = { header: "Remove the order?", accept: "Remove", cancel: "Keep", testId: "Kit", yes() {} };
 let pin = 7;
 
 export const demos: Demos = {
-  "Yes or no": opener(() => askBefore(() => {}, labels)),
-  "Yes or no, with more to read": opener(() => askBefore(() => {}, { ...labels, content: "This can't be undone." })),
+  "Yes or no": opener(() => {
+    const ask = confirmDialog();
+    return () => ask(question);
+  }),
+  "Yes or no, with more to read": opener(() => {
+    const ask = confirmDialog();
+    return () => ask({ ...question, content: "This can't be undone." });
+  }),
   "A form": opener(() => {
     const name = newRef("Kitchen");
     return makeSimpleDialog((close) =>

@@ -1,3 +1,4 @@
+import { delay, hostTimer } from "../../src/core/timer.ts";
 import { text } from "../../src/fennic/dom/builder.ts";
 import { newRootEvent } from "../../src/fennic/event.ts";
 import { newRef } from "../../src/fennic/ref.ts";
@@ -7,6 +8,7 @@ import { alertBox } from "../../src/ui/alertBox.ts";
 import { mdcTextButton } from "../../src/ui/buttons.ts";
 import { emptyMessageCentered, emptyMessageWithIcon, emptyState } from "../../src/ui/emptyState.ts";
 import { illustrationAllHandled } from "../../src/ui/illustrations.ts";
+import { loadPageData, whenLoaded } from "../../src/ui/loading.ts";
 import { snackbarHost } from "../../src/ui/snackbar.ts";
 import type { SnackbarMessage } from "../../src/ui/snackbar.ts";
 import { initUserBadge, userBadgeLink } from "../../src/ui/userBadge.ts";
@@ -44,6 +46,14 @@ export const demos: Demos = {
     userBadgeLink(
       initUserBadge({ ...customer, mBadge: badge.dynamic, makeRequest, onBadgeChanged: (now) => badge.write(now) }),
     );
+  },
+  "Loading that fails every other time": () => {
+    let tries = 0;
+    const loading = loadPageData(async (signal) => {
+      await delay(hostTimer, 1000, signal);
+      return ++tries % 2 === 0 ? { ok: true, value: "Twelve orders" } : { ok: false, error: "offline" };
+    });
+    whenLoaded(loading, text);
   },
   "Empty list": () => emptyState({ text: "Go to the dashboard", action: () => {} }, () => text("No orders")),
   "Empty with a picture": () => emptyMessageWithIcon({ ...done, icon: illustrationAllHandled }),

@@ -1,11 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { Backend } from "../backend/backend.ts";
 import { runCleanupScope } from "../core/environment.ts";
 import { TZLabel, utcTimeZone } from "../core/localDateTime.ts";
 import { UTCTime } from "../core/utcTime.ts";
 import { newRootDynamic } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
-import { OrderId, RestaurantId } from "../model/ids.ts";
+import { OrderId } from "../model/ids.ts";
 import { OrdersUpdate } from "../model/liveData.ts";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
 import { testStaff } from "../model/staff/testStaff.fixture.ts";
@@ -20,17 +19,15 @@ afterEach(() => vi.restoreAllMocks());
 function start(now: string, staff: StaffChanges = {}) {
   const live = scriptedLiveData();
   const time = newRootDynamic(UTCTime(now));
-  const getOrderDetails = vi.fn<Backend["getOrderDetails"]>();
   const [store, end] = runCleanupScope(() =>
     newOrderStore({
       ...live.source,
-      backend: { getOrderDetails },
       staffInfo: testStaff({ timezone: utcTimeZone, ...staff }),
       currentTimeD: time.dynamic,
     }),
   );
   const update = (...orders: readonly OrderInfo[]) => live.send("Orders", OrdersUpdate.encode({ orders }));
-  return { store, end, update, live, time, getOrderDetails };
+  return { store, end, update, live, time };
 }
 const idsOf = (orders: Dynamic<readonly OrderInfo[]>): readonly number[] => orders.read().map(({ id }) => id);
 const at = (requested: string | undefined, ordered: string | undefined): Partial<OrderInfo> => ({
@@ -166,24 +163,5 @@ test("an order accepted here goes for its age like any other, with all that is k
   time.set(UTCTime("2025-03-13T10:00Z"));
   update();
   expect([idsOf(store.allOrders), store.orderStageHistory.read().size]).toEqual([[], 0]);
-  end();
-});
-
-test("an order that isn't held comes from the backend; nobody waits for it beyond their scope", async () => {
-  const { store, update, getOrderDetails, end } = start("2025-03-10T10:00Z");
-  const ask = (id: number) => runCleanupScope(() => store.orderWithFallback(OrderId(id), RestaurantId(42)));
-  update(testOrder(1));
-  const [held, endHeld] = ask(1);
-  update(testOrder(1, { userNote: "changed" }));
-  expect([held.read()!.userNote, getOrderDetails.mock.calls.length]).toEqual(["changed", 0]);
-
-  getOrderDetails.mockResolvedValue({ ok: true, value: { order: testOrder(2) } });
-  const [fetched, endFetched] = ask(2);
-  expect(fetched.read()).toBeUndefined();
-  await vi.waitFor(() => expect(fetched.read()!.id).toBe(2));
-  endFetched();
-  const [request, signal] = getOrderDetails.mock.lastCall!;
-  expect([request, signal.aborted]).toEqual([{ restaurantId: 42, orderId: 2 }, true]);
-  endHeld();
   end();
 });

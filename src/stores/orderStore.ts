@@ -1,4 +1,3 @@
-import type { Backend } from "../backend/backend.ts";
 import { ordNothingLast, takeGreatestBy } from "../core/arrays.ts";
 import { addDays } from "../core/day.ts";
 import type { Day } from "../core/day.ts";
@@ -23,7 +22,6 @@ import type { Dynamic } from "../fennic/dynamic.ts";
 import { newRef } from "../fennic/ref.ts";
 import type { Ref } from "../fennic/ref.ts";
 import { OrderId } from "../model/ids.ts";
-import type { RestaurantId } from "../model/ids.ts";
 import { OrdersUpdate } from "../model/liveData.ts";
 import {
   isArchived,
@@ -63,14 +61,11 @@ export interface OrderStore extends LiveStore {
   readonly initialized: Dynamic<boolean>;
   /** Absent for staff who get no orders. */
   readonly order: ((id: OrderId) => Dynamic<OrderInfo | undefined>) | undefined;
-  /** The same for an order of any age, which the backend is asked for. Needs a running build, and ends with its scope. */
-  readonly orderWithFallback: (id: OrderId, restaurantId: RestaurantId) => Dynamic<OrderInfo | undefined>;
   /** Shows the order as the backend's answer to a call has it, until the live data catch up. */
   readonly addOrder: (order: OrderInfo) => void;
 }
 
 interface OrderStoreOptions extends LiveSource {
-  readonly backend: Pick<Backend, "getOrderDetails">;
   readonly staffInfo: StaffInfo;
   readonly currentTimeD: Dynamic<UTCTime>;
 }
@@ -94,7 +89,6 @@ export function emptyOrderStore(): OrderStore {
     orderStageHistory: newHistory(),
     initialized: constDyn(false),
     order: undefined,
-    orderWithFallback: () => constDyn(undefined),
     addOrder: () => {},
     mErrorD: constDyn(undefined),
   };
@@ -156,7 +150,7 @@ function orderLists(allOrders: Orders, { staffInfo, currentTimeD }: OrderStoreOp
 
 /** Live orders, overlaid with what this terminal's own calls have brought back. */
 export function newOrderStore(options: OrderStoreOptions): OrderStore {
-  const { backend, staffInfo, currentTimeD } = options;
+  const { staffInfo, currentTimeD } = options;
   const { timezone } = staffInfo;
   const backendOrders = newRootDynamic<readonly OrderInfo[]>([]);
   const frontendOrders = newRootDynamic<readonly OrderInfo[]>([]);
@@ -225,16 +219,6 @@ export function newOrderStore(options: OrderStoreOptions): OrderStore {
     orderStageHistory,
     initialized,
     order,
-    orderWithFallback(id, restaurantId) {
-      const held = order(id);
-      if (held.read()) return held;
-      const fetched = newRootDynamic<OrderInfo | undefined>(undefined);
-      scopedTasks()(async (signal) => {
-        const answer = await backend.getOrderDetails({ restaurantId, orderId: id }, signal);
-        if (answer.ok) fetched.set(answer.value.order);
-      });
-      return fetched.dynamic;
-    },
     addOrder: (copy) => frontendOrders.set(withOwnCopy(copy, merged.read())),
   };
 }

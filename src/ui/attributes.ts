@@ -48,3 +48,6 @@ export const pressable: Prop = combineProps(
     (event.currentTarget as HTMLElement).click();
   }),
 );
+
+/** On a text field: the browser would offer what was entered of other customers. */
+export const unaided = attr("autocomplete", "off");

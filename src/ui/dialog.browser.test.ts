@@ -245,16 +245,24 @@ test("a form in a dialog submits once for a click", async () => {
   expect(submit).toHaveBeenCalledTimes(1);
 });
 
-test("a confirm dialog without content asks its header; a message box acts, then closes", async () => {
+test("a question without content is its header; an answer closes the dialog, then acts", async () => {
+  const heard: string[] = [];
+  const ask = build(() => confirmDialog());
+  const question = { header: "Remove?", testId: "Remove", yes: () => heard.push("yes"), no: () => heard.push("no") };
+  ask(question);
+  expect(dialogs()).toEqual(["Remove?CancelConfirm"]);
+  find("[data-field-id='Remove.cancel']").click();
+  await gone();
+  ask({ ...question, content: "For good.", accept: "Remove" });
+  expect(dialogs()).toEqual(["Remove?For good.CancelRemove"]);
+  find("[data-field-id='Remove.accept']").click();
+  await gone();
+  expect(heard).toEqual(["no", "yes"]);
+});
+
+test("a message box acts, then closes", async () => {
   const action = vi.fn<() => void>();
-  const show = build(() => {
-    const labels = { header: "Remove?", accept: "Yes", cancel: "No", testId: "Remove" };
-    confirmDialog(labels, { accept() {}, cancel() {} });
-    confirmDialog({ ...labels, content: "For good." }, { accept() {}, cancel() {} });
-    return messageBox();
-  });
-  const texts = [...document.querySelectorAll(".mdc-dialog__title, .mdc-dialog__content")].map((e) => e.textContent);
-  expect(texts).toEqual(["Remove?", "Remove?", "For good."]);
+  const show = build(messageBox);
   show({ ...simpleMessage({ title: undefined, message: "Printed" }), mAction: { label: "Again", action } });
   expect(dialogs()).toEqual(["PrintedCloseAgain"]);
   find("[data-field-id='MessageBox.action']").click();

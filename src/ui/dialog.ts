@@ -141,12 +141,13 @@ export function standingDialog(id: string, body: (close: () => void) => void, cl
 export function dialogWhileJust<V extends {}>(
   ref: Ref<V | undefined>,
   render: (value: V, close: () => void) => void,
+  id = "",
 ): void {
   watchPage();
   dynWidgetWith(ref.dynamic, (value) => {
     if (value === undefined) return;
     const dialog = standingDialog(
-      "",
+      id,
       (close) => render(value, close),
       () => ref.write(undefined),
     );
@@ -155,9 +156,12 @@ export function dialogWhileJust<V extends {}>(
 }
 
 /** Makes a dialog that belongs to the screen being built; the returned function opens it for a value. */
-export function makeDialog<V extends {}>(render: (value: V, close: () => void) => void): (value: V) => void {
+export function makeDialog<V extends {}>(
+  render: (value: V, close: () => void) => void,
+  id?: string,
+): (value: V) => void {
   const shown = newRef<V | undefined>(undefined);
-  dialogWhileJust(shown, render);
+  dialogWhileJust(shown, render, id);
   return (value) => shown.write(value);
 }
 export function makeSimpleDialog(render: (close: () => void) => void): () => void {

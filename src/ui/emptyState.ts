@@ -1,7 +1,6 @@
 import { el, text } from "../fennic/dom/builder.ts";
 import type { Prop } from "../fennic/dom/builder.ts";
 import { withClass } from "../fennic/dom/props.ts";
-import { translateText } from "../i18n/texts.ts";
 import type { Action } from "./action.ts";
 import { leadingIcon, mdcButton } from "./buttons.ts";
 import { contentGutter, paragraph } from "./elements.ts";
@@ -22,12 +21,6 @@ export const emptyState = (button: EmptyStateButton | undefined, content: () => 
     if (!button) return;
     paragraph(() => mdcButton(button.action, { icons: leadingIcon(iconArrowForward) }, () => text(button.text)));
   });
-
-/** Stands in place of what couldn't be loaded. */
-export const loadingFailed = (again: Action): void =>
-  emptyState({ text: translateText("generic.tryAgain"), action: again }, () =>
-    text(translateText("generic.loadingFailed")),
-  );
 
 interface EmptyMessage {
   readonly primaryText: string;

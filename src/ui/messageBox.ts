@@ -4,47 +4,39 @@ import { translateText } from "../i18n/texts.ts";
 import { withFieldId } from "./action.ts";
 import { autofocus, testIdAttr } from "./attributes.ts";
 import { dialogButton } from "./buttons.ts";
-import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeDialog, makeSimpleDialog } from "./dialog.ts";
+import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeDialog } from "./dialog.ts";
 
-interface ConfirmDialogOptions {
+interface Question {
   readonly header: string;
   /** Without it the header is the question itself. */
   readonly content?: string | undefined;
-  readonly accept: string;
-  readonly cancel: string;
+  readonly accept?: string;
+  readonly cancel?: string;
   readonly testId: string;
+  readonly yes: () => void;
+  /** Leaving the dialog in another way is no answer. */
+  readonly no?: () => void;
 }
-interface ConfirmDialogActions {
-  readonly accept: () => void;
-  readonly cancel: () => void;
-}
-/** The body of a dialog that asks yes or no. The actions close it. */
-export function confirmDialog(options: ConfirmDialogOptions, actions: ConfirmDialogActions): void {
-  const { header, content, accept, cancel, testId } = options;
-  dialogSurface(() => {
-    if (content !== undefined) dialogTitle(() => text(header));
-    dialogContent(() => text(content ?? header));
-    dialogActions(() => {
-      const cancelAction = withFieldId(`${testId}.cancel`, actions.cancel);
-      dialogButton(cancelAction, [testIdAttr("Dialog/cancel")], () => text(cancel));
-      const acceptAction = withFieldId(`${testId}.accept`, actions.accept);
-      const acceptProps = [withClass("mdc-button--raised"), testIdAttr("Dialog/accept"), autofocus];
-      dialogButton(acceptAction, acceptProps, () => text(accept));
+/** Made with the screen; the returned function asks a question that is answered with yes or no. */
+export const confirmDialog = (id?: string): ((question: Question) => void) =>
+  makeDialog(({ header, content, testId, yes, no, ...labels }, close) => {
+    const { accept = translateText("generic.confirm"), cancel = translateText("generic.cancel") } = labels;
+    const closeThen = (answer?: () => void) => (): void => {
+      close();
+      answer?.();
+    };
+    dialogSurface(() => {
+      if (content !== undefined) dialogTitle(() => text(header));
+      dialogContent(() => text(content ?? header));
+      dialogActions(() => {
+        const cancelAction = withFieldId(`${testId}.cancel`, closeThen(no));
+        dialogButton(cancelAction, [testIdAttr("Dialog/cancel")], () => text(cancel));
+        const acceptAction = withFieldId(`${testId}.accept`, closeThen(yes));
+        const acceptProps = [withClass("mdc-button--raised"), testIdAttr("Dialog/accept"), autofocus];
+        dialogButton(acceptAction, acceptProps, () => text(accept));
+      });
     });
-  });
-}
-
-/** Made with the screen; the returned function asks, and a yes runs the action. */
-export const askBefore = (action: () => void, question: ConfirmDialogOptions): (() => void) =>
-  makeSimpleDialog((close) =>
-    confirmDialog(question, {
-      accept() {
-        close();
-        action();
-      },
-      cancel: close,
-    }),
-  );
+  }, id);
 
 export interface Message {
   readonly title: string | undefined;

@@ -10,7 +10,7 @@ import { translateText } from "../i18n/texts.ts";
 import { withFieldId } from "./action.ts";
 import { dialogButton } from "./buttons.ts";
 import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeSimpleDialog } from "./dialog.ts";
-import { askBefore } from "./messageBox.ts";
+import { confirmDialog } from "./messageBox.ts";
 import { pinLength } from "./pinEntryDialog.ts";
 
 /** Gives the PIN as the backend has it, a plain number. */
@@ -55,13 +55,16 @@ export const pinEditionDialog = (load: PinCall, draw: PinCall): (() => void) =>
   makeSimpleDialog((close) => {
     const { pin, regeneratePin } = pinDisplayState(load, draw);
     const changeLabel = translateText("views.pinEditionDialog.changePIN");
-    const askToChange = askBefore(regeneratePin, {
-      header: changeLabel,
-      content: translateText("generic.sureAboutChanging"),
-      accept: translateText("generic.yes"),
-      cancel: translateText("generic.no"),
-      testId: "PinDialog.change",
-    });
+    const ask = confirmDialog();
+    const askToChange = (): void =>
+      ask({
+        header: changeLabel,
+        content: translateText("generic.sureAboutChanging"),
+        accept: translateText("generic.yes"),
+        cancel: translateText("generic.no"),
+        testId: "PinDialog.change",
+        yes: regeneratePin,
+      });
     dialogSurface(() => {
       dialogTitle(() => text(translateText("views.pinEditionDialog.title")));
       dialogContent(() => showPin(pin));

@@ -18,11 +18,10 @@ import { deliveryPart, watchStaleDeliveries } from "../../stores/deliveryStore.t
 import { withFieldId } from "../../ui/action.ts";
 import { disabledWhen } from "../../ui/attributes.ts";
 import { mdcButtonWithEvent } from "../../ui/buttons.ts";
-import { makeDialog } from "../../ui/dialog.ts";
 import { container, mainContent, section } from "../../ui/elements.ts";
 import { fixedFooter } from "../../ui/fixedFooter.ts";
 import { iconNavigation, iconPrint } from "../../ui/icons.ts";
-import { askBefore, confirmDialog } from "../../ui/messageBox.ts";
+import { confirmDialog } from "../../ui/messageBox.ts";
 import { defaultToolbar, pageWithToolbarAndMap } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { toolbarIconButton } from "../../ui/toolbar.ts";
@@ -78,13 +77,6 @@ const finishQuestions = {
   ConfirmFinishNotCompleted: "views.delivery.tripDetails.confirmDialog.contentNotCompleted",
 } as const satisfies { readonly [K in FinishDialogKind]: PlainKey };
 
-const question = (header: PlainKey, testId: string) => ({
-  header: translateText(header),
-  accept: translateText("generic.confirm"),
-  cancel: translateText("generic.cancel"),
-  testId,
-});
-
 function tripNote(page: TripPage): void {
   const { details, tripId } = page;
   noteField({
@@ -122,20 +114,22 @@ function tripBody(page: TripPage): void {
     assign: (driverId) => assignment.run({ tripId, driverId }),
   });
   const chooseDriver = (): void => openDrivers(details.read().trip.driverId);
-  const askFinish = makeDialog(({ kind }: { readonly kind: FinishDialogKind }, close) => {
-    const accept = (): void => {
-      close();
-      finish.run({ tripId, tripStatus: "Finished" });
-    };
-    confirmDialog(question(finishQuestions[kind], "ConfirmFinishDialog"), { accept, cancel: close });
-  });
-  const undoStart = askBefore(
-    () => change.run({ tripId, tripStatus: "New" }),
-    question("views.delivery.tripDetails.undoBeginTripConfirmation", "ConfirmUndoBeginTripDialog"),
-  );
+  const ask = confirmDialog();
+  const askFinish = (kind: FinishDialogKind): void =>
+    ask({
+      header: translateText(finishQuestions[kind]),
+      testId: "ConfirmFinishDialog",
+      yes: () => finish.run({ tripId, tripStatus: "Finished" }),
+    });
+  const undoStart = (): void =>
+    ask({
+      header: translateText("views.delivery.tripDetails.undoBeginTripConfirmation"),
+      testId: "ConfirmUndoBeginTripDialog",
+      yes: () => change.run({ tripId, tripStatus: "New" }),
+    });
   forEachDyn(
     (isWanted) => {
-      if (isWanted) askFinish({ kind: "SuggestFinish" });
+      if (isWanted) askFinish("SuggestFinish");
     },
     uniqDyn(details.map((now) => via === "DeliveryFinished" && canSuggestFinish(staffInfo, now))),
   );
@@ -154,7 +148,7 @@ function tripBody(page: TripPage): void {
     AssignDriver: chooseDriver,
     AssignSelf: () => assignment.run({ tripId, driverId: staffInfo.staffId }),
     StartTrip: () => change.run({ tripId, tripStatus: "InProgress" }),
-    FinishTrip: () => askFinish({ kind: finishDialogKind(details.read()) }),
+    FinishTrip: () => askFinish(finishDialogKind(details.read())),
   };
   const action = uniqDyn(details.map((now) => tripActionOf(staffInfo, now)));
   const isImpossible = combine(

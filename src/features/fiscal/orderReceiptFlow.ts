@@ -47,27 +47,21 @@ interface Asked {
 const retryInfo = ({ receipt }: Asked): string | undefined =>
   receipt.reprint ? translateText("printReceipt.retryInfo") : undefined;
 
-function confirmReceipt({ fiscal }: OrderReceiptEnv, asked: Asked, close: () => void): void {
-  const end = (): void => {
-    close();
-    asked.andThen();
-  };
-  confirmDialog(
-    {
+/** Made with the screen; the returned function asks whether to print. */
+function confirmReceipt({ fiscal }: OrderReceiptEnv): (asked: Asked) => void {
+  const ask = confirmDialog();
+  return (asked) =>
+    ask({
       header: translateText("printReceipt.confirm"),
       content: retryInfo(asked),
       accept: translateText(asked.receipt.reprint ? "printReceipt.retryPrint" : "generic.ok"),
-      cancel: translateText("generic.cancel"),
       testId: "IncomingOrderDetails",
-    },
-    {
-      accept() {
+      yes() {
         fiscal.printReceipt.read()?.(asked.receipt);
-        end();
+        asked.andThen();
       },
-      cancel: end,
-    },
-  );
+      no: asked.andThen,
+    });
 }
 
 const Method = enumeration(["EMail", "SMS", "Print"]);
@@ -161,9 +155,8 @@ function chooseDelivery({ fiscal, showMessage }: OrderReceiptEnv, asked: Asked, 
  */
 export function orderReceiptFlow(env: OrderReceiptEnv): (andThen: () => void) => void {
   const { deliveryVatRate, fiscal, openMessageBox, updateReceiptInfo } = env;
-  const ask = makeDialog<Asked>((asked, close) =>
-    (fiscal.wkf.read().enabled ? chooseDelivery : confirmReceipt)(env, asked, close),
-  );
+  const choose = makeDialog<Asked>((asked, close) => chooseDelivery(env, asked, close));
+  const confirm = confirmReceipt(env);
   return (andThen) => {
     const order = env.order.read();
     const receipt = receiptOfOrder(deliveryVatRate, order);
@@ -172,7 +165,7 @@ export function orderReceiptFlow(env: OrderReceiptEnv): (andThen: () => void) =>
       console.log(`Receipt not printable: ${message}`);
       return openMessageBox(simpleMessage({ title: translateText("printReceipt.unableToPrint"), message }));
     }
-    ask({
+    (fiscal.wkf.read().enabled ? choose : confirm)({
       order,
       andThen,
       receipt: {

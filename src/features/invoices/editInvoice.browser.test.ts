@@ -76,7 +76,6 @@ function open({ mode = "CreateInvoice", held = order(), isOffline = false, isOld
     now: () => UTCTime("2025-03-10T12:00Z"),
     orderStore: {
       order: () => (isOld ? constDyn(undefined) : live.dynamic),
-      orderWithFallback: () => live.dynamic,
       syncNow: async () => {},
     },
     print: {

@@ -1,12 +1,10 @@
 import "./invoices.css";
 import type { Day } from "../../core/day.ts";
-import { requestResult } from "../../fennic/asyncRequest.ts";
 import { text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../fennic/dom/props.ts";
 import { combine, constDyn, holdUniqDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
-import { newRootEvent } from "../../fennic/event.ts";
 import type { FormField } from "../../form/field.ts";
 import { refLike, selectLike, textInput } from "../../form/fieldOperations.ts";
 import {
@@ -26,16 +24,17 @@ import { translateText } from "../../i18n/texts.ts";
 import { InvoiceServiceType } from "../../model/invoices/invoice.ts";
 import type { Invoice } from "../../model/invoices/invoice.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { orderWithFallback } from "../../stores/orderById.ts";
 import { dataFieldId, testIdAttr } from "../../ui/attributes.ts";
 import { makeSimpleDialog } from "../../ui/dialog.ts";
-import { loadingIndicator, mainContent, section, pageColumn } from "../../ui/elements.ts";
-import { loadingFailed } from "../../ui/emptyState.ts";
+import { mainContent, section, pageColumn } from "../../ui/elements.ts";
 import { formDialog } from "../../ui/formDialog.ts";
+import { whenLoaded } from "../../ui/loading.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { saveFooter } from "../../ui/saveFooter.ts";
 import { gusCompanyData } from "./companyData.ts";
-import { editInvoiceState, invoicedOrder, storedInvoice } from "./editInvoiceState.ts";
+import { editInvoiceState, storedInvoice } from "./editInvoiceState.ts";
 import type { EditInvoiceEnv, EditInvoiceState } from "./editInvoiceState.ts";
 import { submitInvoice } from "./submitInvoice.ts";
 
@@ -130,21 +129,12 @@ function invoiceEditor(env: EditInvoiceEnv, order: Dynamic<OrderInfo | undefined
 
 /** Issues the invoice of an order, or corrects it. */
 export function editInvoicePage(env: EditInvoiceEnv): PageLayout {
-  const order = invoicedOrder(env);
-  const again = newRootEvent<void>();
-  const stored = storedInvoice(env, again.event);
+  const { order } = orderWithFallback(env, env);
+  const stored = storedInvoice(env, order);
   const title = env.mode === "CreateInvoice" ? "print.invoice.createInvoice" : "print.invoice.editInvoice";
   return pageWithToolbar({
     toolbar: { ...defaultToolbar(env.globalInfo), title: constDyn(translateText(title)) },
     // Not before the stored invoice is there: what staff type would mix with it, or take the place of its dates and note.
-    body: () =>
-      dynWidgetWith(stored, (state) => {
-        if (state.tag === "RequestPending") return mainContent(() => loadingIndicator(""));
-        const answer = requestResult(state);
-        if (answer?.ok !== false) return invoiceEditor(env, order, answer?.value);
-        const held = order.read();
-        if (held && !held.invoiceInfo) return invoiceEditor(env, order, undefined); // it gets its first one
-        mainContent(() => loadingFailed(again.fire));
-      }),
+    body: () => whenLoaded(stored, (invoice) => invoiceEditor(env, order, invoice), mainContent),
   });
 }

@@ -1,13 +1,9 @@
 import { dayOf } from "../../core/day.ts";
 import type { Day } from "../../core/day.ts";
 import type { Result } from "../../core/result.ts";
-import { asyncRequest } from "../../fennic/asyncRequest.ts";
-import type { RequestState } from "../../fennic/asyncRequest.ts";
-import { combine, constDyn, forEachDyn, holdLastJustDyn } from "../../fennic/dynamic.ts";
+import { combine, constDyn, forEachDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
-import { refreshDynOn } from "../../fennic/dom/dynWidget.ts";
 import type { SelectEntry } from "../../fennic/dom/select.ts";
-import type { Event } from "../../fennic/event.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { showErrorsContext } from "../../form/context.ts";
 import { formField } from "../../form/field.ts";
@@ -19,33 +15,32 @@ import type { VatId } from "../../model/ids.ts";
 import type { Invoice, InvoiceServiceType } from "../../model/invoices/invoice.ts";
 import { normalizeVatId } from "../../model/invoices/vatIdRules.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { loadPageData } from "../../ui/loading.ts";
+import type { Loading } from "../../ui/loading.ts";
 import type { Session } from "../session.ts";
 import { buyerFromCompanyData, detailsFromInvoice } from "./buyerDetails.ts";
 import type { BuyerDetails } from "./buyerDetails.ts";
 import { invoiceServiceTypeLabel } from "./orderInvoice.ts";
-import { isPaidByTransfer, liveOrder } from "./submitInvoice.ts";
+import { isPaidByTransfer } from "./submitInvoice.ts";
 import type { InvoiceEntry, SubmitInvoiceEnv } from "./submitInvoice.ts";
 
 export interface EditInvoiceEnv extends SubmitInvoiceEnv, Pick<Session, "globalInfo"> {}
 
-/** The order, also one that is too old for live data or gets so meanwhile. */
-export function invoicedOrder(env: EditInvoiceEnv): Dynamic<OrderInfo | undefined> {
-  const { orderId, orderStore, restaurantId } = env;
-  const found = orderStore.orderWithFallback(orderId, restaurantId);
-  return holdLastJustDyn(combine(liveOrder(env), found, (live, asked) => live ?? asked));
-}
-
 type StoredInvoice = Result<Invoice | undefined, string>;
 /** The invoice to be corrected, if there is one; a new one isn't asked for. */
-export function storedInvoice({ backend, mode, networkError, orderId }: EditInvoiceEnv, again: Event<void>) {
-  if (mode === "CreateInvoice") return constDyn<RequestState<StoredInvoice>>({ tag: "NotRequested" });
+export function storedInvoice(
+  { backend, mode, networkError, orderId }: EditInvoiceEnv,
+  order: Dynamic<OrderInfo | undefined>,
+): Loading<Invoice | undefined> {
+  const none: StoredInvoice = { ok: true, value: undefined };
   async function load(signal: AbortSignal): Promise<StoredInvoice> {
     const answer = await backend.getInvoiceCompanyData({ orderId }, signal);
-    const stored: StoredInvoice = answer.ok ? { ok: true, value: answer.value.invoiceData } : answer;
-    if (!stored.ok || !stored.value) networkError(translateText("invoice.error.failedToDownloadData"));
-    return stored;
+    if (!answer.ok || !answer.value.invoiceData) networkError(translateText("invoice.error.failedToDownloadData"));
+    if (answer.ok) return { ok: true, value: answer.value.invoiceData };
+    const held = order.read();
+    return held && !held.invoiceInfo ? none : answer; // it gets its first one
   }
-  return asyncRequest(refreshDynOn(() => load, again));
+  return loadPageData(mode === "CreateInvoice" ? () => none : load);
 }
 
 const invoiceForm = recordForm({

@@ -4,12 +4,12 @@ import { equal } from "../../core/schema.ts";
 import { newCall } from "../../fennic/call.ts";
 import type { Call } from "../../fennic/call.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
-import type { Dynamic } from "../../fennic/dynamic.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { CompanyData, InvoiceServiceType } from "../../model/invoices/invoice.ts";
 import { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
 import type { SentInvoice } from "../../model/invoices/sentInvoice.ts";
 import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
+import { currentOrder, liveOrder } from "../../stores/orderById.ts";
 import type { Note } from "../../stores/owedWork.ts";
 import type { Session } from "../session.ts";
 import { isFilled } from "./buyerDetails.ts";
@@ -54,18 +54,6 @@ const failure = (message: string, isRefusal = false): Outcome => ({ ok: false, e
 const issueFailed = (message: string, isRefusal?: boolean): Outcome =>
   failure(translateWith("invoice.error.issueFailedWithMessage", { message }), isRefusal);
 
-export const liveOrder = ({ orderId, orderStore }: SubmitInvoiceEnv): Dynamic<OrderInfo | undefined> =>
-  orderStore.order?.(orderId) ?? constDyn(undefined);
-
-/** The order as it is now; the backend is asked for one that is too old for live data. */
-async function currentOrder(env: SubmitInvoiceEnv, signal: AbortSignal): Promise<Result<OrderInfo, string>> {
-  const live = liveOrder(env).read();
-  if (live) return { ok: true, value: live };
-  const { backend, orderId, restaurantId } = env;
-  const answer = await backend.getOrderDetails({ orderId, restaurantId }, signal);
-  return answer.ok ? { ok: true, value: answer.value.order } : answer;
-}
-
 export const isPaidByTransfer = ({ paymentMethod }: OrderInfo): boolean => paymentMethod === "BankTransfer";
 
 /** Absent for an order that can't have an invoice. */
@@ -97,7 +85,7 @@ async function sendInvoice(
   signal: AbortSignal,
 ): Promise<Outcome> {
   const { backend, mode, orderStore, restaurantId } = env;
-  const order = await currentOrder(env, signal);
+  const order = await currentOrder(env, env, signal);
   if (!order.ok) return issueFailed(order.error);
   const request = invoiceRequest(env, order.value, entry);
   const tried = attempt.read()?.request;
@@ -132,7 +120,7 @@ export function submitInvoice(env: SubmitInvoiceEnv): Call<InvoiceEntry> {
     {
       effect: ({ buyer }) =>
         owedWork.invoices.find(`${orderId}`)?.isNew
-          ? liveOrder(env).map((order) => (order?.invoiceInfo && order.vatId === buyer.nip ? true : undefined))
+          ? liveOrder(env, orderId).map((order) => (order?.invoiceInfo && order.vatId === buyer.nip ? true : undefined))
           : constDyn(undefined),
       follow: () => resumeInvoice(env, `${orderId}`),
       done: exit,

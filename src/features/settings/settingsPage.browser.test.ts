@@ -9,7 +9,7 @@ import type { PrintBackend } from "../../model/printing/hostPrinters.ts";
 import type { StaffAuthorizationInfo } from "../../model/staff/sessionRequests.ts";
 import { testRestaurant } from "../../model/staff/testStaff.fixture.ts";
 import type { StaffChanges } from "../../model/staff/testStaff.fixture.ts";
-import { buildPage, byId, pressId, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, byId, find, pressId, texts } from "../../ui/testPage.fixture.ts";
 import { testSession } from "../testSession.fixture.ts";
 import { settingsPage } from "./settingsPage.ts";
 import type { SettingsEnv, SettingsState } from "./settingsPage.ts";
@@ -26,6 +26,8 @@ function open(staffInfo: StaffChanges, printBackend?: PrintBackend) {
   const deliveryJobFilter = newRef<DeliveryJobFilter>({ tag: "Today" });
   const trackEvent = vi.fn<SettingsEnv["trackEvent"]>();
   const setStaffType = vi.fn<Backend["setStaffType"]>(async () => ({ ok: true, value: undefined }));
+  const getStaffList = vi.fn<Backend["getStaffList"]>(async () => ({ ok: true, value: { accounts } }));
+  getStaffList.mockResolvedValueOnce({ ok: false, error: "offline" });
   let state: SettingsState | undefined;
   const pin = () => Promise.resolve({ ok: true, value: 42 } as const);
   const session = testSession({
@@ -37,7 +39,7 @@ function open(staffInfo: StaffChanges, printBackend?: PrintBackend) {
       generateMyPIN: pin,
       getStaffPIN: pin,
       generateStaffPIN: pin,
-      getStaffList: () => Promise.resolve({ ok: true, value: { accounts } }),
+      getStaffList,
       setStaffType,
     },
     device: { getDeviceInfo: () => ({ ...idleDevice.getDeviceInfo(), manufacturer: "Acme", model: "T1" }) },
@@ -116,6 +118,7 @@ test("a choice counts once it is confirmed", async () => {
 test("an admin sees colleagues' PINs, and turns their accounts into shared ones", async () => {
   const { setStaffType } = open({ isAdmin: true, developmentFeatures });
   const names = (): readonly string[] => texts('[data-field-id="Settings.staffAuthorization"] .mdc-list-item__text');
+  await vi.waitFor(() => find(".u-text-center button").click());
   await vi.waitFor(() => expect(names()).toEqual(["Till 9", "Till 10"]));
   pressId("Settings.staffAuthorization");
   await vi.waitFor(() => expect(texts(".m-code")).toEqual(["042"]));

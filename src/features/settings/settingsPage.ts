@@ -23,7 +23,7 @@ import type { DeviceInfo } from "../../model/staff/sessionRequests.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
 import { dataFieldId } from "../../ui/attributes.ts";
 import { lineBreak, listDivider, paragraph, plainSpan, pageColumn } from "../../ui/elements.ts";
-import { askBefore, messageBox, simpleMessage } from "../../ui/messageBox.ts";
+import { confirmDialog, messageBox, simpleMessage } from "../../ui/messageBox.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { pinEditionDialog } from "../../ui/pinEditionDialog.ts";
@@ -95,13 +95,16 @@ function settingsState({ device, trackEvent, fiscalizationSettings, print }: Set
 }
 
 /** Made with the screen; the returned function asks whether to log out. */
-const logoutConfirmDialog = (logout: () => void): (() => void) =>
-  askBefore(logout, {
-    header: translateText("views.settings.logoutDialog.areYouSure"),
-    accept: translateText("views.settings.logoutDialog.logout"),
-    cancel: translateText("generic.cancel"),
-    testId: "ConfirmLogoutDialog",
-  });
+function logoutConfirmDialog(logout: () => void): () => void {
+  const ask = confirmDialog();
+  return () =>
+    ask({
+      header: translateText("views.settings.logoutDialog.areYouSure"),
+      accept: translateText("views.settings.logoutDialog.logout"),
+      testId: "ConfirmLogoutDialog",
+      yes: logout,
+    });
+}
 
 function accountSection({ staffInfo, backend, logout }: SettingsEnv): void {
   const { fullName, email, phone, isSharedAccount } = staffInfo;

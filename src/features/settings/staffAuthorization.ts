@@ -2,19 +2,18 @@ import type { Backend } from "../../backend/backend.ts";
 import { naturalCompare } from "../../core/naturalSort.ts";
 import { startTask } from "../../core/task.ts";
 import type { AccountId } from "../../core/uuid.ts";
-import { asyncRequestEach, requestResult } from "../../fennic/asyncRequest.ts";
 import { el, text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../fennic/dom/props.ts";
 import { holdLastJustDyn } from "../../fennic/dynamic.ts";
-import { newRef } from "../../fennic/ref.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { StaffAuthorizationInfo, StaffAuthorizationType } from "../../model/staff/sessionRequests.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { mdcTextButton } from "../../ui/buttons.ts";
 import { dialogClose, dialogContent, dialogSurface, dialogTitle, makeDialog } from "../../ui/dialog.ts";
 import { plainDiv, plainSpan } from "../../ui/elements.ts";
-import { askBefore } from "../../ui/messageBox.ts";
+import { loadPageData, whenLoaded } from "../../ui/loading.ts";
+import { confirmDialog } from "../../ui/messageBox.ts";
 import { pinDisplayState } from "../../ui/pinEditionDialog.ts";
 import { settingsNavigationItem, settingsSection } from "../../ui/settingsItems.ts";
 import "./settings.css";
@@ -33,8 +32,9 @@ interface Question {
 /** A button that acts once its question has been answered with yes. */
 function buttonWithQuestion({ testId, header, content }: Question, action: () => void): void {
   const yesOrNo = { accept: translateText("generic.yes"), cancel: translateText("generic.no") };
-  const ask = askBefore(action, { header, content, ...yesOrNo, testId });
-  mdcTextButton(withFieldId(testId, ask), [], () => text(header));
+  const ask = confirmDialog();
+  const press = withFieldId(testId, () => ask({ header, content, ...yesOrNo, testId, yes: action }));
+  mdcTextButton(press, [], () => text(header));
 }
 
 const lineWithButton = (content: () => void, button: () => void): void =>
@@ -122,26 +122,27 @@ const accountDialog = (env: StaffAuthorizationEnv, reload: () => void): ((accoun
     });
   });
 
+const byName = (a: StaffAuthorizationInfo, b: StaffAuthorizationInfo): number => naturalCompare(a.name, b.name);
+
 /** Everybody's account: whether several people use it, and else the PIN. */
 export function staffAuthorizationSection(env: StaffAuthorizationEnv): void {
   const { backend, accountId } = env;
-  async function load(signal: AbortSignal): Promise<readonly StaffAuthorizationInfo[]> {
-    const answer = await backend.getStaffList({ accountId }, signal);
-    return answer.ok ? [...answer.value.accounts].sort((a, b) => naturalCompare(a.name, b.name)) : [];
-  }
-  const call = newRef(load);
-  const accounts = holdLastJustDyn(asyncRequestEach(call.dynamic).map(requestResult));
-  const open = accountDialog(env, () => call.write(load));
+  const { answer, loadAgain } = loadPageData((signal) => backend.getStaffList({ accountId }, signal));
+  const open = accountDialog(env, loadAgain);
   settingsSection(translateText("views.settings.authorization.authorization"), () =>
-    dynWidgetWith(accounts, (loaded = []) =>
-      loaded.forEach((account) =>
-        settingsNavigationItem({
-          id: "staffAuthorization",
-          title: account.name,
-          secondary: accountKind(account.authorizationType).description,
-          run: () => open(account),
-        }),
-      ),
+    // A changed account comes back in its place, and nothing below it moves meanwhile.
+    whenLoaded(
+      { answer: holdLastJustDyn(answer), loadAgain },
+      ({ accounts }) =>
+        [...accounts].sort(byName).forEach((account) =>
+          settingsNavigationItem({
+            id: "staffAuthorization",
+            title: account.name,
+            secondary: accountKind(account.authorizationType).description,
+            run: () => open(account),
+          }),
+        ),
+      (waiting) => plainDiv([withClass("staff-authorization__waiting")], waiting),
     ),
   );
 }

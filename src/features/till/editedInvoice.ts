@@ -8,7 +8,6 @@ import type { Invoice } from "../../model/invoices/invoice.ts";
 import type { EditInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
 import type { VatRate } from "../../model/menu/vocabulary.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
-import { makeDialog } from "../../ui/dialog.ts";
 import { confirmDialog } from "../../ui/messageBox.ts";
 import {
   invoiceDiscountItemsFromOrder,
@@ -42,30 +41,20 @@ type GoOn = (invoice: Invoice | undefined) => void;
  */
 export function invoiceCheck(edited: EditedOrder): (goOn: GoOn) => void {
   const state = loadInvoiceData(edited);
-  const ask = makeDialog<() => void>((agree, close) =>
-    confirmDialog(
-      {
-        header: translateText("views.delivery.newOrder.confirmEditInvoiceDialog.title"),
-        content: translateText("views.delivery.newOrder.confirmEditInvoiceDialog.content"),
-        cancel: translateText("generic.close"),
-        accept: translateText("generic.save"),
-        testId: "ConfirmEditInvoiceDialog",
-      },
-      {
-        cancel: close,
-        accept() {
-          close();
-          agree();
-        },
-      },
-    ),
-  );
+  const ask = confirmDialog();
   return (goOn) => {
     const loaded = state.read();
     if (loaded.tag !== "RequestDone") return;
     const { contents: invoice } = loaded;
-    if (invoice) ask(() => goOn(invoice));
-    else goOn(undefined);
+    if (!invoice) return goOn(undefined);
+    ask({
+      header: translateText("views.delivery.newOrder.confirmEditInvoiceDialog.title"),
+      content: translateText("views.delivery.newOrder.confirmEditInvoiceDialog.content"),
+      cancel: translateText("generic.close"),
+      accept: translateText("generic.save"),
+      testId: "ConfirmEditInvoiceDialog",
+      yes: () => goOn(invoice),
+    });
   };
 }
 

@@ -9,7 +9,7 @@ import { combine, dynChanges, foldDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { hasPermission } from "../../model/staff/permissions.ts";
 import { layoutRootContent } from "../../ui/elements.ts";
-import { loadingFailed } from "../../ui/emptyState.ts";
+import { loadingFailed } from "../../ui/loading.ts";
 import { windowAtLeast } from "../../ui/windowSize.ts";
 import { Route } from "../routes/route.ts";
 import type { RouteName, RouteOf } from "../routes/route.ts";

@@ -7,7 +7,7 @@ import { newSlot } from "../../fennic/dom/slot.ts";
 import { combine, constDyn, forEachDyn, holdUniqDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { contentWrapper, layoutRootContent, loadingIndicator, mainContent } from "../../ui/elements.ts";
-import { loadingFailed } from "../../ui/emptyState.ts";
+import { loadingFailed } from "../../ui/loading.ts";
 import { defaultToolbar, pageWithoutToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { appToolbar } from "../../ui/toolbar.ts";

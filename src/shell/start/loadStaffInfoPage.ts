@@ -1,8 +1,6 @@
 import type { Backend } from "../../backend/backend.ts";
 import type { JsonRpcCallError } from "../../backend/jsonRpc.ts";
 import type { Result } from "../../core/result.ts";
-import { requestOnEvents, requestSuccess } from "../../fennic/asyncRequest.ts";
-import type { RequestState } from "../../fennic/asyncRequest.ts";
 import { text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../fennic/dom/props.ts";
@@ -23,6 +21,7 @@ import {
 } from "../../ui/elements.ts";
 import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
 import { actionLink, linkElement } from "../../ui/link.ts";
+import { loadPageData } from "../../ui/loading.ts";
 import { composePage } from "../../ui/pageFlow.ts";
 import type { Page, PageLogic } from "../../ui/pageFlow.ts";
 import { defaultToolbar } from "../../ui/pageLayout.ts";
@@ -35,10 +34,10 @@ interface LoadStaffInfoViewState {
   readonly status: Dynamic<LoadStaffInfoStatus>;
 }
 
-function statusOf(request: RequestState<Result<StaffInfo, JsonRpcCallError>>): LoadStaffInfoStatus {
-  if (request.tag !== "RequestDone") return "StaffInfoLoading";
-  if (request.contents.ok) return "StaffInfoLoaded";
-  const { error } = request.contents;
+function statusOf(answer: Result<StaffInfo, JsonRpcCallError> | undefined): LoadStaffInfoStatus {
+  if (!answer) return "StaffInfoLoading";
+  if (answer.ok) return "StaffInfoLoaded";
+  const { error } = answer;
   return error.tag === "UnexpectedStatus" && error.contents === 401 ? "StaffInfoUnauthorized" : "StaffInfoFailed";
 }
 
@@ -46,13 +45,12 @@ function loadStaffInfo(
   backend: Pick<Backend, "getStaffInfo">,
   deviceInfo: DeviceInfo,
 ): PageLogic<LoadStaffInfoViewState, StaffInfo | undefined> {
-  const retry = newRootEvent<void>();
   const retryLogin = newRootEvent<void>();
-  const request = requestOnEvents(retry.event, constDyn({ deviceInfo }), backend.getStaffInfo);
+  const { answer, loadAgain } = loadPageData((signal) => backend.getStaffInfo({ deviceInfo }, signal));
   return {
-    view: { retry: retry.fire, retryLogin: retryLogin.fire, status: request.map(statusOf) },
+    view: { retry: loadAgain, retryLogin: retryLogin.fire, status: answer.map(statusOf) },
     finish: leftmost<StaffInfo | undefined>([
-      filterMapEvent(requestSuccess, dynChanges(request)),
+      filterMapEvent((loaded) => (loaded?.ok ? loaded.value : undefined), dynChanges(answer)),
       retryLogin.event.map(() => undefined),
     ]),
   };

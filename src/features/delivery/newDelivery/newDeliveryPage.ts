@@ -5,7 +5,6 @@ import { optional, string } from "../../../core/schema.ts";
 import { readStorageItemMaybe } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { text } from "../../../fennic/dom/builder.ts";
-import type { Prop } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { attr, withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn, uniqDyn } from "../../../fennic/dynamic.ts";
@@ -24,9 +23,7 @@ import {
   formGroup,
   formGroupField,
   formSection,
-  groupFieldExtraTight,
   groupFieldFull,
-  groupFieldWide,
   sectionHeadline,
 } from "../../../form/formLayout.ts";
 import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
@@ -46,14 +43,14 @@ import type { DeliveryJobId } from "../../../model/ids.ts";
 import { deliveryDraftItems } from "../../../model/storedItems.ts";
 import { watchStaleDeliveries } from "../../../stores/deliveryStore.ts";
 import { withFieldId } from "../../../ui/action.ts";
+import { addressFields, zoneLabel } from "../../../ui/addressFields.ts";
 import { alertBox } from "../../../ui/alertBox.ts";
 import { disabledWhen } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton, rejectActionButton } from "../../../ui/buttons.ts";
 import { distanceMapButton } from "../../../ui/distanceMapButton.ts";
-import { container, mainContent, plainSpan } from "../../../ui/elements.ts";
+import { container, mainContent } from "../../../ui/elements.ts";
 import { alwaysTrue, fixedFooter } from "../../../ui/fixedFooter.ts";
-import { iconWith } from "../../../ui/icon.ts";
-import { iconCheck, iconLocationOn } from "../../../ui/icons.ts";
+import { iconCheck } from "../../../ui/icons.ts";
 import { coordinatesText, showMapDialog } from "../../../ui/mapDialog.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
@@ -90,16 +87,12 @@ interface NewDeliveryEnv extends Pick<Session, OfSession> {
 
 const delivering = ({ restaurants }: NewDeliveryEnv) => restaurants.filter((one) => one.vekDeliveryEnabled);
 
-interface EntryOptions extends Pick<TextFieldOptions, "disabled" | "inputMode" | "inputProps" | "props"> {
-  readonly size?: readonly Prop[];
-}
+type EntryOptions = Pick<TextFieldOptions, "disabled" | "inputMode" | "inputProps" | "props">;
 // Each key counts: it is kept in the draft, asks for the place and completes other fields.
 const entered = (id: string, field: SimpleFormField<unknown>): TextInput =>
   fieldWithId(`NewDelivery.${id}`, liveInput(textInput(field)));
-function entry(id: string, label: PlainKey, field: SimpleFormField<unknown>, options: EntryOptions = {}): void {
-  const { size = [], ...others } = options;
-  groupTextField({ field: entered(id, field), label: translateText(label), ...others }, ...size);
-}
+const entry = (id: string, label: PlainKey, field: SimpleFormField<unknown>, options: EntryOptions = {}): void =>
+  groupTextField({ field: entered(id, field), label: translateText(label), ...options });
 const formPart = (headline: PlainKey, body: () => void): void =>
   formSection(() => {
     sectionHeadline(() => text(translateText(headline)));
@@ -159,25 +152,16 @@ function placeLine({ fields }: DeliveryForm, { place }: PlaceLookup, showMap: (p
         if (zone === undefined) {
           return alertBox("warning", translateText("deliveryAddress.validation.outsideDeliveryZone"));
         }
-        plainSpan(() => {
-          iconWith([withClass("md-18 u-va-middle")], iconLocationOn);
-          text(` ${zone}`);
-        });
+        zoneLabel(zone);
       },
     ),
   );
 }
 
 function addressPart(form: DeliveryForm, lookup: PlaceLookup, showMap: (place: string) => void): void {
-  const { apartmentNumber, city, floor, street, streetNumber } = form.fields;
-  const short = { size: [groupFieldExtraTight] };
   formPart("views.delivery.newDelivery.deliveryAddress", () =>
     formGroup(() => {
-      entry("address.street", "deliveryAddress.street", street, { size: [groupFieldWide] });
-      entry("address.streetNumber", "deliveryAddress.streetNumber", streetNumber, short);
-      entry("address.apartmentNumber", "deliveryAddress.apartmentNumber", apartmentNumber, short);
-      entry("address.floor", "deliveryAddress.floor", floor, short);
-      entry("address.city", "deliveryAddress.city", city);
+      addressFields((part) => entered(`address.${part}`, form.fields[part]));
       placeLine(form, lookup, showMap);
     }),
   );

@@ -12,6 +12,7 @@ import type { GetReportDataForDateResponse } from "../../../model/delivery/deliv
 import type { DeliveryJobId, StaffId } from "../../../model/ids.ts";
 import { container, loadingIndicator, mainContent, pageColumn } from "../../../ui/elements.ts";
 import { iconPrint } from "../../../ui/icons.ts";
+import { loadPageData } from "../../../ui/loading.ts";
 import { newPageChoice } from "../../../ui/pageChoice.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
@@ -19,8 +20,7 @@ import { toolbarIconButton } from "../../../ui/toolbar.ts";
 import { reportFields, reportPeriodFields } from "../../reports/reportPeriod.ts";
 import type { ReportDays } from "../../reports/reportPeriod.ts";
 import type { Session } from "../../session.ts";
-import { emptyDeliveries } from "../emptyDeliveries.ts";
-import { loadPageData, missingPageData } from "../pageData.ts";
+import { emptyDeliveries, missingPageData } from "../emptyDeliveries.ts";
 import { driverReports, reportOfDriver } from "./driverReport.ts";
 import type { DriverReport } from "./driverReport.ts";
 import { driverReportPrintout } from "./driverReportPrintout.ts";

@@ -1,15 +1,9 @@
 import type { Day } from "../../../core/day.ts";
-import { trackTask } from "../../../core/pageHooks.ts";
-import { equal, optional } from "../../../core/schema.ts";
-import { scopedTasks } from "../../../core/task.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
-import { constDyn, forEachDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
-import { newRef } from "../../../fennic/ref.ts";
 import type { Ref } from "../../../fennic/ref.ts";
 import { translateText } from "../../../i18n/texts.ts";
-import { OrderInfo, toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
-import type { OrderCompoundId } from "../../../model/orders/orderInfo.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { SnackbarAction } from "../../../ui/snackbar.ts";
 import type { Session } from "../../session.ts";
 import type { OrderDetailsInput } from "../orderDetailsView.ts";
@@ -70,54 +64,4 @@ export const seeOrder = ({ order, viewOrder }: OrderPage): SnackbarAction => ({
 export function tellElsewhere(page: OrderPage, text: string): void {
   const { id, shortId = String(id) } = page.order.read();
   page.showMessage(`${shortId}: ${text}`, seeOrder(page));
-}
-
-/** The order as the backend has it. After a failed call that decides: the answer may have been lost. */
-export async function storedOrder({ backend, order }: OrderPage, signal: AbortSignal): Promise<OrderInfo | undefined> {
-  const answer = await backend.getOrderDetails(toOrderCompoundId(order.read()), signal);
-  return answer.ok ? answer.value.order : undefined;
-}
-
-interface CurrentOrder extends Pick<OrderPage, "reload"> {
-  /** Absent until the order has been found; from then on the same. */
-  readonly order: Dynamic<Ref<OrderInfo> | undefined>;
-  /** The backend doesn't give the order, or can't be reached. */
-  readonly hasFailed: Dynamic<boolean>;
-}
-
-const sameOrder = (a: OrderInfo | undefined, b: OrderInfo | undefined): boolean => equal(optional(OrderInfo), a, b);
-
-/** Follows an order in the live data, and asks the backend for it as long as those don't have it. */
-export function currentOrder(
-  { backend, orderStore }: Pick<OrderPageEnv, "backend" | "orderStore">,
-  ids: OrderCompoundId,
-): CurrentOrder {
-  const order = newRef<Ref<OrderInfo> | undefined>(undefined);
-  const hasFailed = newRef(false);
-  function show(now: OrderInfo): void {
-    const shown = order.read();
-    if (!shown) order.write(newRef(now));
-    else if (!sameOrder(shown.read(), now)) shown.write(now);
-  }
-
-  const live: Dynamic<OrderInfo | undefined> = orderStore.order?.(ids.orderId) ?? constDyn(undefined);
-  // Compared with the live data before it: another order's change would undo what was changed here.
-  forEachDyn((now) => now && show(now), uniqDynBy(sameOrder, live));
-
-  const startScoped = scopedTasks();
-  let [asked, shownAnswer] = [0, 0]; // an answer that a younger one has overtaken is out of date
-  const reload = (): void => {
-    if (live.read()) return;
-    const mine = ++asked;
-    hasFailed.write(false);
-    startScoped(async (signal) => {
-      const answer = await trackTask("reloadOrder", (running) => backend.getOrderDetails(ids, running), signal);
-      if (!answer.ok) return hasFailed.write(true);
-      if (mine < shownAnswer || live.read()) return;
-      shownAnswer = mine;
-      show(answer.value.order);
-    });
-  };
-  reload();
-  return { order: order.dynamic, hasFailed: hasFailed.dynamic, reload };
 }

@@ -10,11 +10,12 @@ import { translateText } from "../../../i18n/texts.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isArchived } from "../../../model/orders/orderQuestions.ts";
+import { storedOrder } from "../../../stores/orderById.ts";
 import type { FooterAction } from "../../../ui/actionMenu.ts";
 import { ignoreEarlierTaps } from "../../../ui/dialogStack.ts";
 import { iconArchive } from "../../../ui/icons.ts";
 import { pinStep } from "../../../ui/pinStep.ts";
-import { seeOrder, storedOrder, tellElsewhere } from "./currentOrder.ts";
+import { seeOrder, tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
 import { overtakenBy } from "./orderRules.ts";
 import type { OrderPayment } from "./paymentMethod.ts";
@@ -42,8 +43,8 @@ async function archiveOrder(
     const archivization = { tag: "Archivization", staffId, staffName } as const;
     return { ok: true, value: { ...order.read(), lifecycle: "Archived", archivization } };
   }
-  const stored = await storedOrder(page, signal);
-  if (stored && isArchived(stored)) return { ok: true, value: stored };
+  const stored = await storedOrder(page, toOrderCompoundId(order.read()), signal);
+  if (stored.ok && isArchived(stored.value)) return stored;
   const text = backendErrorText(answer.ok ? { tag: "Refused" } : answer.error);
   return { ok: false, error: { isPinRefused: false, text: `${translateText("order.actions.archive")}: ${text}` } };
 }

@@ -3,22 +3,22 @@ import { onCleanup } from "../../../core/environment.ts";
 import { utcToLocalDateTime } from "../../../core/localDateTime.ts";
 import { dynWidgetResult, dynWidgetWith, refreshDynOn, whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
-import { combine, constDyn, forEachDyn, uniqDyn } from "../../../fennic/dynamic.ts";
+import { combine, forEachDyn, uniqDyn } from "../../../fennic/dynamic.ts";
 import { tickEvery } from "../../../fennic/tickEvery.ts";
 import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { OrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import { isConfirmed, staffRestaurantOfOrder } from "../../../model/orders/orderQuestions.ts";
+import { orderWithFallback } from "../../../stores/orderById.ts";
 import { recordOrderStages } from "../../../stores/orderStages.ts";
 import { actionFooter, actionToolbar, hasFooterAction } from "../../../ui/actionMenu.ts";
-import { loadingIndicator, mainContent, plainDiv } from "../../../ui/elements.ts";
-import { loadingFailed } from "../../../ui/emptyState.ts";
+import { mainContent, plainDiv } from "../../../ui/elements.ts";
 import { fixedFooter } from "../../../ui/fixedFooter.ts";
+import { whenLoaded } from "../../../ui/loading.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
 import { orderDetailsView } from "../orderDetailsView.ts";
 import type { OrderDetailsInput } from "../orderDetailsView.ts";
-import { currentOrder } from "./currentOrder.ts";
 import type { OrderPage, OrderPageEnv } from "./currentOrder.ts";
 import { orderActions } from "./orderActions.ts";
 
@@ -57,29 +57,29 @@ export function incomingOrderDetailsPage(env: OrderPageEnv, ids: OrderCompoundId
   const { globalInfo, now, staffInfo, timer } = env;
   const clock = refreshDynOn(now, tickEvery(timer, 60_000));
   const today = uniqDyn(clock.map((time) => utcToLocalDateTime(time, staffInfo.timezone).date));
-  const { hasFailed, order, reload } = currentOrder(env, ids);
+  const { answer, loadAgain, order } = orderWithFallback(env, ids);
   let isLeft = false;
   onCleanup(() => (isLeft = true));
-  const page = { ...env, clock, today, reload, isOpen: () => !isLeft };
-  const content = dynWidgetResult(order.map((found) => () => found && orderContent({ ...page, order: found })));
+  const page = { ...env, clock, today, reload: loadAgain, isOpen: () => !isLeft };
+  const content = dynWidgetResult(
+    answer.map(
+      (found) => () =>
+        found?.ok ? ({ ok: true, value: orderContent({ ...page, order: found.value }) } as const) : found,
+    ),
+  );
   // Whoever is about to answer an order needs no notice of it.
-  const isAnswered = order.bind((found) => found?.dynamic.map(isConfirmed) ?? constDyn(true));
+  const isAnswered = order.map((found) => !found || isConfirmed(found));
   const incomingOrdersNotification = combine(
     globalInfo.incomingOrdersNotification,
     isAnswered,
     (isWanted, answered) => isWanted && answered,
   );
-  const waiting = (): void =>
-    dynWidgetWith(uniqDyn(hasFailed), (failed) => {
-      if (failed) loadingFailed(reload);
-      else loadingIndicator("");
-    });
   return pageWithToolbar({
     toolbar: {
       ...defaultToolbar({ ...globalInfo, incomingOrdersNotification }),
-      title: order.map((found) => (found ? translateText("order.title") : "")),
-      extraButtons: () => dynWidgetWith(content, (shown) => shown?.toolbarButtons()),
+      title: answer.map((found) => (found?.ok ? translateText("order.title") : "")),
+      extraButtons: () => dynWidgetWith(content, (shown) => shown?.ok && shown.value.toolbarButtons()),
     },
-    body: () => dynWidgetWith(content, (shown) => (shown ? shown.body() : mainContent(waiting))),
+    body: () => whenLoaded({ answer: content, loadAgain }, ({ body }) => body(), mainContent),
   });
 }

@@ -1,11 +1,12 @@
 import { startInBackground } from "../../../core/task.ts";
-import { constDyn, onceJustDyn } from "../../../fennic/dynamic.ts";
+import { onceJustDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { OrderId } from "../../../model/ids.ts";
 import type { OwedCancellation } from "../../../model/owedKinds.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isArchived, isAwaitingConfirmation, isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import { liveOrder } from "../../../stores/orderById.ts";
 import { shouldPrintOrderNow } from "../../printing/shouldPrintOrderNow.ts";
 import type { Session } from "../../session.ts";
 import { isOwnDecision } from "./decision.ts";
@@ -15,9 +16,6 @@ import { orderChangePrintout, orderTicket } from "./orderPrinting.ts";
 
 type OfSession = "menuStore" | "now" | "orderStore" | "owedWork" | "print" | "staffInfo";
 type OwedPrintingEnv = Pick<Session, OfSession>;
-
-const liveOrder = ({ orderStore }: OwedPrintingEnv, id: OrderId): Dynamic<OrderInfo | undefined> =>
-  orderStore.order?.(id) ?? constDyn(undefined);
 
 function isDecidedHere({ owedWork, staffInfo }: OwedPrintingEnv, order: OrderInfo): boolean {
   const { id, confirmation } = order;

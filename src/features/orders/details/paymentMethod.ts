@@ -9,9 +9,10 @@ import type { DeliveryPaymentMethod } from "../../../model/delivery/deliveryJob.
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { PaymentMethod, SplitPaymentInfo } from "../../../model/orders/payment.ts";
+import { storedOrder } from "../../../stores/orderById.ts";
 import { makeDialog } from "../../../ui/dialog.ts";
 import { deliveryPaymentMethodDialog } from "../../delivery/paymentMethodDialog.ts";
-import { storedOrder, tellElsewhere } from "./currentOrder.ts";
+import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
 import { isPaymentOpen, overtakenBy } from "./orderRules.ts";
 
@@ -47,8 +48,8 @@ async function changePayment(page: OrderPage, chosen: Payment, signal: AbortSign
   const answer = await backend.changeOrderPaymentMethod({ ...toOrderCompoundId(begun), ...chosen }, signal);
   const error = failureOf(answer);
   if (answer.ok && answer.value.ok) deliveryStore.syncWith(answer.value.value);
-  const stored = answer.ok ? undefined : await storedOrder(page, signal);
-  if (error !== undefined && !(stored && equal(Payment, stored, chosen))) {
+  const stored = answer.ok ? undefined : await storedOrder(page, toOrderCompoundId(begun), signal);
+  if (error !== undefined && !(stored?.ok && equal(Payment, stored.value, chosen))) {
     replace(chosen, begun);
     return { ok: false, error };
   }

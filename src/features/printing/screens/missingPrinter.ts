@@ -1,7 +1,7 @@
 import { text } from "../../../fennic/dom/builder.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { emptyState } from "../../../ui/emptyState.ts";
-import { loadingThen } from "../../../ui/loadingThen.ts";
+import { loadingThen } from "../../../ui/loading.ts";
 import type { Session } from "../../session.ts";
 
 interface MissingPrinterEnv extends Pick<Session, "timer"> {

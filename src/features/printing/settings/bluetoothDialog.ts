@@ -1,7 +1,4 @@
-import { errorText } from "../../../core/errorText.ts";
 import type { BluetoothSerial } from "../../../device/mobileDevice.ts";
-import { runAsyncValue } from "../../../fennic/asyncValue.ts";
-import type { AsyncDyn, AsyncValue } from "../../../fennic/asyncValue.ts";
 import { newCall } from "../../../fennic/call.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidget, dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
@@ -15,29 +12,34 @@ import type { BluetoothDeviceInfo } from "../../../model/printing/hostPrinters.t
 import { withBluetoothConnection } from "../../../printers/escPos/escPosPrinter.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { alertBox } from "../../../ui/alertBox.ts";
+import { mdcTextButton } from "../../../ui/buttons.ts";
 import { dialogClose, dialogContent, dialogSurface, dialogTitle, makeSimpleDialog } from "../../../ui/dialog.ts";
 import { listItemText, mdcListDiv, paragraph, plainDiv } from "../../../ui/elements.ts";
+import { loadPageData } from "../../../ui/loading.ts";
 import { actionLink } from "../../../ui/link.ts";
 import { listItemLink } from "../../../ui/listItems.ts";
 import { bluetoothDeviceName } from "./printerKinds.ts";
 import { tryPrinter, withDetails } from "./tryPrinter.ts";
-
-type Devices = readonly BluetoothDeviceInfo[];
 
 function progress(label: string): void {
   mdcIndeterminateProgress();
   paragraph(() => text(label));
 }
 
+function failure(error: string, again: () => void): void {
+  alertBox("error", error);
+  mdcTextButton(withFieldId("BluetoothDialog.tryAgain", again), [], () => text(translateText("generic.tryAgain")));
+}
+
 /** The phone's own devices, and below them what else is in reach. */
 function deviceList(bluetooth: BluetoothSerial, pick: (device: BluetoothDeviceInfo) => void): void {
-  const paired = runAsyncValue((signal) => bluetooth.list(signal));
-  const discovered = runAsyncValue((signal) => bluetooth.discoverUnpaired(signal));
-  const group = (devices: AsyncDyn<Devices>): void =>
-    dynWidgetWith(devices, (state) => {
-      if (state.tag === "AsyncFailed") return alertBox("error", errorText(state.contents));
-      if (state.tag === "AsyncPending") return;
-      for (const device of state.contents) {
+  const paired = loadPageData((signal) => tryPrinter((running) => bluetooth.list(running), signal));
+  const discovered = loadPageData((signal) => tryPrinter((running) => bluetooth.discoverUnpaired(running), signal));
+  const group = ({ answer, loadAgain }: typeof paired): void =>
+    dynWidgetWith(answer, (found) => {
+      if (!found) return;
+      if (!found.ok) return failure(found.error, loadAgain);
+      for (const device of found.value) {
         listItemLink(
           actionLink(() => pick(device)),
           () => listItemText(() => text(bluetoothDeviceName(device))),
@@ -48,15 +50,16 @@ function deviceList(bluetooth: BluetoothSerial, pick: (device: BluetoothDeviceIn
     group(paired);
     group(discovered);
   });
-  const isEmpty = (state: AsyncValue<Devices>): boolean => state.tag === "AsyncLoaded" && state.contents.length === 0;
   // Always there: the kit sets a list apart that is all that a dialog holds.
   plainDiv(() => {
     whenDyn(
-      discovered.map(({ tag }) => tag === "AsyncPending"),
+      discovered.answer.map((found) => !found),
       () => progress(translateText("print.progress.discovering")),
     );
     whenDyn(
-      combine(paired, discovered, (own, others) => isEmpty(own) && isEmpty(others)),
+      combine(paired.answer, discovered.answer, (...groups) =>
+        groups.every((found) => found?.ok && !found.value.length),
+      ),
       () => paragraph(() => text(translateText("views.settings.printing.noPrintersFound"))),
     );
   });
@@ -97,7 +100,7 @@ export const bluetoothPrinterDialog = (
     );
     const enabling = newCall((_: void, signal) => tryPrinter((running) => bluetooth.enable(running), signal), {
       done: () => showDevices(),
-      failed: (error) => step.write(() => alertBox("error", error)),
+      failed: (error) => step.write(() => failure(error, enabling.run)),
       tell() {},
     });
 

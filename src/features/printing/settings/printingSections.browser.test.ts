@@ -89,6 +89,23 @@ test("a Bluetooth printer is stored once it has answered", async () => {
   await vi.waitFor(() => expect(document.querySelector(".mdc-dialog")).toBeNull());
 });
 
+test("what fails on the way to a Bluetooth printer is tried again in its place", async () => {
+  const failingOnce = <T>(problem: string, value: T) =>
+    vi.fn<() => Promise<T>>(async () => value).mockRejectedValueOnce(new Error(problem));
+  openLegacy(["BluetoothPrinter"], {
+    enable: failingOnce("Switched off", undefined),
+    list: failingOnce("Not allowed", [{ name: "Ticket printer", address: "00:01" }]),
+    discoverUnpaired: async () => [],
+  });
+  pressId("Settings.Print.changeBluetoothPrinter");
+  await dialogOpened();
+  for (const problem of ["Switched off", "Not allowed"]) {
+    await vi.waitFor(() => expect(texts("#print-dialog .alert")).toEqual([problem]));
+    pressId("BluetoothDialog.tryAgain");
+  }
+  await vi.waitFor(() => expect(texts("#print-dialog a")).toEqual(["Ticket printer"]));
+});
+
 const served = RestaurantId(1);
 const printer = (id: number, name: string, restaurants?: readonly RestaurantId[]): PrinterForAccount => ({
   operatedByThisTerminal: false,

@@ -2,7 +2,6 @@ import "../till.css";
 import type { Money } from "../../../core/money.ts";
 import { equal, int, optional } from "../../../core/schema.ts";
 import { dynText, el, text } from "../../../fennic/dom/builder.ts";
-import type { Prop } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, dynWidgetWithUniq, whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { attr, attrs, withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn, holdLastJustDyn } from "../../../fennic/dynamic.ts";
@@ -23,7 +22,6 @@ import {
   formGroup,
   formGroupField,
   formSection,
-  groupFieldTight,
   groupFieldWide,
   onSubmitPrevent,
   sectionNoBorderTop,
@@ -31,8 +29,8 @@ import {
 import { mdcRadioGroupField } from "../../../form/mdcRadio.ts";
 import { mdcChoiceChips } from "../../../form/mdcTabs.ts";
 import {
+  groupTextField,
   mdcTextArea,
-  mdcTextField,
   requiredSignClass,
   requiredSignClassWhen,
   trailingIconClass,
@@ -49,7 +47,8 @@ import { OrderOrigin } from "../../../model/orders/origin.ts";
 import { PaymentMethod } from "../../../model/orders/payment.ts";
 import type { Coordinates } from "../../../model/places.ts";
 import { withFieldId } from "../../../ui/action.ts";
-import { autofocus, dataTestId, disabledWhen } from "../../../ui/attributes.ts";
+import { addressFields, zoneLabel } from "../../../ui/addressFields.ts";
+import { autofocus, dataTestId, disabledWhen, unaided } from "../../../ui/attributes.ts";
 import { mdcTextButton } from "../../../ui/buttons.ts";
 import { distanceMapButton } from "../../../ui/distanceMapButton.ts";
 import {
@@ -61,8 +60,8 @@ import {
   sectionHeader,
   listColMain,
 } from "../../../ui/elements.ts";
-import { icon, iconWith } from "../../../ui/icon.ts";
-import { iconChevronRight, iconLocationOn } from "../../../ui/icons.ts";
+import { icon } from "../../../ui/icon.ts";
+import { iconChevronRight } from "../../../ui/icons.ts";
 import { listItemButton } from "../../../ui/listItems.ts";
 import { diagnosticAlert, simpleDiagnostic } from "../diagnostics.ts";
 import type { Diagnostic } from "../diagnostics.ts";
@@ -80,16 +79,9 @@ interface CustomerTabEnv {
 type Form = ReturnType<typeof newOrderFormState>;
 
 const optionalText = fieldTextCodecMaybe(fieldTextCodecString);
-/** The browser would offer what was entered of other customers. */
-const unaided = attr("autocomplete", "off");
-
-interface Entry extends Pick<TextFieldOptions, "extra" | "inputProps" | "props"> {
-  readonly size?: readonly Prop[];
-}
-const entry = (field: TextInput, label: PlainKey, { inputProps = [], size = [], ...options }: Entry = {}): void =>
-  formGroupField(size, () =>
-    mdcTextField({ ...options, field, label: translateText(label), inputProps: [unaided, ...inputProps] }),
-  );
+type Entry = Pick<TextFieldOptions, "extra" | "inputProps" | "props">;
+const entry = (field: TextInput, label: PlainKey, { inputProps = [], ...options }: Entry = {}): void =>
+  groupTextField({ ...options, field, label: translateText(label), inputProps: [unaided, ...inputProps] });
 
 function contactPart({ chosenFulfillmentMethod, order, phoneRequired }: Form, env: CustomerTabEnv): void {
   const { fullName, phone } = order.customer;
@@ -162,16 +154,7 @@ function tablePart(form: Form): void {
 }
 
 function deliveryPart(form: Form, env: CustomerTabEnv): void {
-  const { apartmentNumber, city, floor, street, streetNumber } = form.address;
-  const required = { props: [requiredSignClass] };
-  const tight = { size: [groupFieldTight] };
-  formGroup(() => {
-    entry(textInput(street), "deliveryAddress.street", { ...required, size: [groupFieldWide] });
-    entry(textInput(streetNumber), "deliveryAddress.streetNumber", { ...required, ...tight });
-    entry(textInput(apartmentNumber), "deliveryAddress.apartmentNumber", tight);
-    entry(textInput(floor), "deliveryAddress.floor", tight);
-    entry(textInput(city), "deliveryAddress.city", { ...required, ...tight });
-  });
+  formGroup(() => addressFields((part) => textInput(form.address[part]), true));
   termsPart(form, env);
 }
 
@@ -231,10 +214,7 @@ function termsPart(form: Form, env: CustomerTabEnv): void {
       if (!place?.coordinates || !place.deliveryInfo) return;
       const { coordinates, deliveryInfo } = place;
       zoneLine(() => {
-        plainSpan(() => {
-          iconWith([withClass("u-va-middle")], iconLocationOn);
-          text(` ${deliveryInfo.zoneName}`);
-        });
+        zoneLabel(deliveryInfo.zoneName);
         distanceMapButton(deliveryInfo.distance, () => env.showMap(coordinates));
       });
     },

@@ -188,11 +188,8 @@ test("what a colleague has added to the order meanwhile isn't lost", async () =>
   expect(requests[0]!.source.items).toHaveLength(2);
 });
 
-test.each([
-  ["is nothing", undefined],
-  ["can't be had", "Offline"],
-])("where what the till has kept %s, the order can only be left", async (_, error) => {
-  const { done, requests } = open(undefined, undefined, { getOrderDraft: error });
+test("where the till has kept nothing, the order can only be left", async () => {
+  const { done, requests } = open(undefined);
   await vi.waitFor(() => expect(cards()).toHaveLength(2));
   split();
   expect(splitButton()).toHaveProperty("disabled", true);
@@ -200,12 +197,15 @@ test.each([
   expect([done, requests]).toEqual([["cancelled"], []]);
 });
 
-test("an order that can't be loaded says so, and comes once the backend is there again", async () => {
-  const failures: { getOrderDetails?: string } = { getOrderDetails: "Offline" };
+test.each([
+  ["order", "getOrderDetails"],
+  ["cart", "getOrderDraft"],
+] as const)("when its %s can't be loaded the page says so, and tries again", async (_, call) => {
+  const failures: Partial<Record<typeof call, string>> = { [call]: "Offline" };
   open(draftOf(ordered("Soup"), ordered("Tea")), undefined, failures);
   await vi.waitFor(() => expect(find("main h2").innerText).toBe("Data loading failed."));
   expect(splitButton()).toHaveProperty("disabled", true);
-  delete failures.getOrderDetails;
+  delete failures[call];
   find("main button").click();
   await moveTea();
   expect(splitButton()).toHaveProperty("disabled", false);

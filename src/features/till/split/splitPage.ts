@@ -1,10 +1,9 @@
 import "../till.css";
 import type { Backend } from "../../../backend/backend.ts";
 import { utcToLocalDateTime } from "../../../core/localDateTime.ts";
-import { scopedTasks } from "../../../core/task.ts";
 import { newCall } from "../../../fennic/call.ts";
 import { text } from "../../../fennic/dom/builder.ts";
-import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
+import { whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { keyedList } from "../../../fennic/dom/keyedList.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn } from "../../../fennic/dynamic.ts";
@@ -21,10 +20,11 @@ import type { MenuStore } from "../../../stores/menuStore.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { disabledWhen } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton, mdcTextButton } from "../../../ui/buttons.ts";
-import { container, loadingIndicator, mainContent, plainDiv } from "../../../ui/elements.ts";
-import { loadingFailed } from "../../../ui/emptyState.ts";
+import { container, mainContent, plainDiv } from "../../../ui/elements.ts";
 import { alwaysTrue, fixedFooter } from "../../../ui/fixedFooter.ts";
 import { iconAdd, iconCheck } from "../../../ui/icons.ts";
+import { loadPageData, whenLoaded } from "../../../ui/loading.ts";
+import type { Loading } from "../../../ui/loading.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
 import { toolbarIconButton } from "../../../ui/toolbar.ts";
@@ -32,6 +32,8 @@ import type { CartContext } from "../../cart/cart.ts";
 import { menuEnvAt } from "../../cart/menuEnv.ts";
 import type { Session } from "../../session.ts";
 import { obstacleTo } from "../obstacle.ts";
+import { loadOrderWithDraft } from "../orderWithDraft.ts";
+import type { OrderWithDraft } from "../orderWithDraft.ts";
 import { receiptCardClasses, splitReceiptCard } from "./receiptCard.ts";
 import type { SplitCards } from "./receiptCard.ts";
 import { addReceipt, splitReceipts } from "./receipts.ts";
@@ -52,10 +54,8 @@ interface SplitOrderPageEnv extends Pick<
 }
 
 interface SplitState {
+  readonly loading: Loading<OrderWithDraft>;
   readonly order: Dynamic<OrderInfo | undefined>;
-  /** The backend doesn't give the order, or can't be reached. */
-  readonly hasFailed: Dynamic<boolean>;
-  readonly reload: () => void;
   readonly kept: Ref<KeptOrder | undefined>;
   readonly context: Dynamic<CartContext | undefined>;
   readonly receipts: Ref<SplitReceipts>;
@@ -73,32 +73,23 @@ function orderContext(order: OrderInfo, menu: CartContext["menu"]): CartContext 
 }
 
 function splitOrderState({ backend, menuStore, orderCompoundId: ids }: SplitOrderPageEnv): SplitState {
-  const order = newRef<OrderInfo | undefined>(undefined);
   const kept = newRef<KeptOrder | undefined>(undefined);
   const receipts = newRef(splitReceipts([]));
-  const hasFailed = newRef(false);
-  const start = scopedTasks();
-  function load(): void {
-    hasFailed.write(false);
-    start(async (signal) => {
-      const answer = await backend.getOrderDetails(ids, signal);
-      if (answer.ok) order.write(answer.value.order);
-      else hasFailed.write(true);
-    });
-    start(async (signal) => {
-      const answer = await backend.getOrderDraft(ids, signal);
-      const found = answer.ok ? keptOrder(answer.value) : undefined;
-      if (!found || kept.read()) return; // staff may be dividing it already
+  const loading = loadPageData(async (signal) => {
+    const loaded = await loadOrderWithDraft({ backend }, ids, signal);
+    const found = loaded.ok ? keptOrder(loaded.value.draft) : undefined;
+    if (found) {
       kept.write(found);
       receipts.write(splitReceipts(found.cart.items));
-    });
-  }
-  load();
-  const context = combine(order.dynamic, menuStore.menusFull, (shown, menus) => {
+    }
+    return loaded;
+  });
+  const order = loading.answer.map((loaded) => (loaded?.ok ? loaded.value.orderInfo : undefined));
+  const context = combine(order, menuStore.menusFull, (shown, menus) => {
     const menu = menus.get(ids.restaurantId);
     return shown && menu && orderContext(shown, menu);
   });
-  return { order: order.dynamic, hasFailed: hasFailed.dynamic, reload: load, kept, context, receipts };
+  return { loading, order, kept, context, receipts };
 }
 
 function areaOf({ fulfillmentMethod: method }: OrderInfo): ServingAreaId | undefined {
@@ -152,17 +143,12 @@ const receiptColumns = (cards: SplitCards): void =>
 export function splitOrderPage(env: SplitOrderPageEnv): PageLayout {
   const { cancel, globalInfo, logAnalytics } = env;
   const state = splitOrderState(env);
-  const { context, hasFailed, kept, order, receipts, reload } = state;
+  const { context, kept, loading, order, receipts } = state;
   const { canSubmit, isRunning, split } = splitCall(env, state);
   const addSubOrder = (): void => {
     logAnalytics("splitorder_addsuborder");
     receipts.modify(addReceipt);
   };
-  const waiting = (): void =>
-    dynWidgetWith(hasFailed, (failed) => {
-      if (failed) loadingFailed(reload);
-      else loadingIndicator("");
-    });
   const isLoaded = combine(context, kept.dynamic, (menu, held) => menu !== undefined && held !== undefined);
   return pageWithToolbar({
     toolbar: {
@@ -180,10 +166,7 @@ export function splitOrderPage(env: SplitOrderPageEnv): PageLayout {
     },
     body() {
       mainContent(() =>
-        dynWidgetWith(order, (shown) => {
-          if (shown) receiptColumns({ receipts, context, currency: shown.currency });
-          else waiting();
-        }),
+        whenLoaded(loading, ({ orderInfo }) => receiptColumns({ receipts, context, currency: orderInfo.currency })),
       );
       fixedFooter(alwaysTrue, "SpaceBetween", () => {
         mdcTextButton(withFieldId("Order.splitCancel", cancel), [], () => text(translateText("generic.cancel")));

@@ -19,8 +19,10 @@ export function newOrderInitPage({ globalInfo }: Pick<Session, "globalInfo">, co
 }
 
 /** Why the order can't be taken or changed. */
-export const newOrderProblemPage = (env: Pick<Session, "globalInfo">, problem: string): void =>
-  newOrderInitPage(env, () => emptyState(undefined, () => text(problem)));
+export function newOrderProblemPage(env: Pick<Session, "globalInfo">, problem: string, tryAgain?: () => void): void {
+  const button = tryAgain && { text: translateText("generic.tryAgain"), action: tryAgain };
+  newOrderInitPage(env, () => emptyState(button, () => text(problem)));
+}
 
 /** Asks for which restaurant the order is. */
 export const restaurantSelectionPage = (

@@ -1,10 +1,8 @@
 import "../till.css";
 import { onCleanup } from "../../../core/environment.ts";
-import type { Result } from "../../../core/result.ts";
 import { equal } from "../../../core/schema.ts";
 import { scopedTasks } from "../../../core/task.ts";
 import { delay } from "../../../core/timer.ts";
-import { asyncRequestEach } from "../../../fennic/asyncRequest.ts";
 import { dynWidgetWith, refreshDynOn } from "../../../fennic/dom/dynWidget.ts";
 import { forEachDyn, holdUniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
@@ -12,23 +10,24 @@ import { leftmost, newRootEvent } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { tickEvery } from "../../../fennic/tickEvery.ts";
 import { translateText } from "../../../i18n/texts.ts";
-import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { OrderId, RestaurantId } from "../../../model/ids.ts";
 import type { Weights } from "../../../model/menu/crossSelling.ts";
 import { filterPromotionsForConsumer, MenuDocument } from "../../../model/menu/menuDocument.ts";
 import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
-import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { RestaurantPhoneCall } from "../../../model/orders/phoneCall.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import { isDialogOpen } from "../../../ui/dialogStack.ts";
 import { loadingIndicator } from "../../../ui/elements.ts";
+import { loadPageData } from "../../../ui/loading.ts";
 import type { Session } from "../../session.ts";
 import type { MenuPanelChoice } from "../menu/sections.ts";
 import { openEditedOrder } from "../newOrder/editedOrder.ts";
 import { openDraft } from "../newOrder/orderDraft.ts";
 import type { NewOrderEnv } from "../newOrder/newOrderEnv.ts";
 import { newOrderScreen, scrollPositions } from "../newOrder/newOrderView.ts";
+import { loadOrderWithDraft } from "../orderWithDraft.ts";
+import type { OrderWithDraft } from "../orderWithDraft.ts";
 import { newOrderInitPage, newOrderProblemPage, restaurantSelectionPage } from "./restaurantPage.ts";
 
 /** What the till is opened for. */
@@ -100,40 +99,15 @@ export function newOrderInitFlow(env: NewOrderInitEnv): () => void {
     }
     const orderId = "orderId" in env.mode ? env.mode.orderId : undefined;
     if (orderId === undefined) return orderVisit(env, { restaurant, phoneCall, edited: undefined });
-    const loads = newRef(1);
-    const loadAnew = (): void => loads.modify((count) => count + 1);
-    const loaded = asyncRequestEach(
-      loads.dynamic.map(() => (signal: AbortSignal) => loadOrder(env, orderId, restaurant.id, signal)),
-    );
-    dynWidgetWith(loaded, (state) => {
-      if (state.tag !== "RequestDone") return newOrderInitPage(env, () => loadingIndicator(""));
-      const { contents: edited } = state;
+    const ids = { orderId, restaurantId: restaurant.id };
+    const { answer, loadAgain: loadAnew } = loadPageData((signal) => loadOrderWithDraft(env, ids, signal));
+    dynWidgetWith(answer, (edited) => {
+      if (!edited) return newOrderInitPage(env, () => loadingIndicator(""));
       if (edited.ok) return orderVisit(env, { restaurant, phoneCall, edited: { ...edited.value, loadAnew } });
       console.error(edited.error);
-      newOrderProblemPage(env, edited.error);
+      newOrderProblemPage(env, edited.error, loadAnew);
     });
   };
-}
-
-interface LoadedOrder {
-  readonly draft: OrderDraft | undefined;
-  readonly orderInfo: OrderInfo;
-}
-
-async function loadOrder(
-  { backend }: NewOrderInitEnv,
-  orderId: OrderId,
-  restaurantId: RestaurantId,
-  signal: AbortSignal,
-): Promise<Result<LoadedOrder, string>> {
-  const order = { orderId, restaurantId };
-  const [draft, details] = await Promise.all([
-    backend.getOrderDraft(order, signal),
-    backend.getOrderDetails(order, signal),
-  ]);
-  if (!draft.ok) return draft;
-  if (!details.ok) return details;
-  return { ok: true, value: { draft: draft.value, orderInfo: details.value.order } };
 }
 
 /** How the order screen is opened for each mode. */
@@ -179,7 +153,7 @@ function menuInQuietMoments(
 interface Visit {
   readonly restaurant: RestaurantInfo;
   readonly phoneCall: RestaurantPhoneCall | undefined;
-  readonly edited: (LoadedOrder & { readonly loadAnew: () => void }) | undefined;
+  readonly edited: (OrderWithDraft & { readonly loadAnew: () => void }) | undefined;
 }
 
 /** One stay on the order screen, however often a new menu builds it anew. */
