@@ -25,6 +25,7 @@ function open(staffInfo: StaffChanges, printBackend?: PrintBackend) {
   const connection = newRef<FiscalConnection | undefined>({ tag: "Dummy" });
   const deliveryJobFilter = newRef<DeliveryJobFilter>({ tag: "Today" });
   const trackEvent = vi.fn<SettingsEnv["trackEvent"]>();
+  const networkError = vi.fn<SettingsEnv["networkError"]>();
   const setStaffType = vi.fn<Backend["setStaffType"]>(async () => ({ ok: true, value: undefined }));
   const getStaffList = vi.fn<Backend["getStaffList"]>(async () => ({ ok: true, value: { accounts } }));
   getStaffList.mockResolvedValueOnce({ ok: false, error: "offline" });
@@ -33,6 +34,7 @@ function open(staffInfo: StaffChanges, printBackend?: PrintBackend) {
   const session = testSession({
     staffInfo: { restaurants: [restaurant], ...staffInfo },
     trackEvent,
+    networkError,
     deliveryJobFilter,
     backend: {
       getMyPIN: pin,
@@ -53,7 +55,7 @@ function open(staffInfo: StaffChanges, printBackend?: PrintBackend) {
     deviceSections: (given) => void (state = given),
   };
   buildPage(() => settingsPage(env));
-  return { connection, filter: deliveryJobFilter, trackEvent, setStaffType, state: state! };
+  return { connection, filter: deliveryJobFilter, networkError, trackEvent, setStaffType, state: state! };
 }
 const rows = (): readonly string[] =>
   Array.from(document.querySelectorAll('[data-field-id^="Settings."]'), (row) =>
@@ -116,7 +118,7 @@ test("a choice counts once it is confirmed", async () => {
 });
 
 test("an admin sees colleagues' PINs, and turns their accounts into shared ones", async () => {
-  const { setStaffType } = open({ isAdmin: true, developmentFeatures });
+  const { networkError, setStaffType } = open({ isAdmin: true, developmentFeatures });
   const names = (): readonly string[] => texts('[data-field-id="Settings.staffAuthorization"] .mdc-list-item__text');
   await vi.waitFor(() => find(".u-text-center button").click());
   await vi.waitFor(() => expect(names()).toEqual(["Till 9", "Till 10"]));
@@ -124,7 +126,12 @@ test("an admin sees colleagues' PINs, and turns their accounts into shared ones"
   await vi.waitFor(() => expect(texts(".m-code")).toEqual(["042"]));
   pressId("Settings.convertToSharedAccount");
   expect(setStaffType).not.toHaveBeenCalled();
+  setStaffType.mockResolvedValueOnce({ ok: false, error: "offline" });
   pressId("Settings.convertToSharedAccount.accept");
-  expect(setStaffType.mock.calls[0]![0]).toMatchObject({ staffId: 1, authorizationType: "SharedStaff" });
+  await vi.waitFor(() => expect(networkError).toHaveBeenCalledWith("offline"));
+  expect(texts(".m-code")).toEqual(["042"]); // nothing has changed, and staff can try again
+  pressId("Settings.convertToSharedAccount");
+  pressId("Settings.convertToSharedAccount.accept");
+  expect(setStaffType.mock.calls[1]![0]).toMatchObject({ staffId: 1, authorizationType: "SharedStaff" });
   await vi.waitFor(() => expect(document.querySelector(".mdc-dialog")).toBeNull());
 });

@@ -48,6 +48,7 @@ type OfSession =
   | "globalInfo"
   | "logout"
   | "mEnableAutostart"
+  | "networkError"
   | "staffInfo"
   | "trackEvent";
 export interface SettingsEnv extends Pick<Session, OfSession> {
@@ -225,7 +226,7 @@ function aboutThisTerminal({ config, staffInfo }: SettingsEnv, { deviceInfo, cou
 }
 
 function settingsView(env: SettingsEnv, state: SettingsState): void {
-  const { staffInfo, backend, vekCaller, deviceSections, globalInfo } = env;
+  const { staffInfo, vekCaller, deviceSections, globalInfo } = env;
   accountSection(env);
   restaurantsSection(env);
   switchSections(env);
@@ -233,7 +234,7 @@ function settingsView(env: SettingsEnv, state: SettingsState): void {
   deviceSections(state);
   deliverySection(env);
   if (staffInfo.isAdmin && hasDevelopmentFeature(staffInfo, "Settlements")) {
-    staffAuthorizationSection({ backend, accountId: staffInfo.accountId });
+    staffAuthorizationSection({ ...env, accountId: staffInfo.accountId });
   }
   if (vekCaller) vekCallerSettingsSection(vekCaller);
   const simulateReceiptPrinter = (): void => state.updateConnection({ tag: "Dummy" });

@@ -1,7 +1,7 @@
 import type { Backend } from "../../backend/backend.ts";
 import { naturalCompare } from "../../core/naturalSort.ts";
-import { startTask } from "../../core/task.ts";
 import type { AccountId } from "../../core/uuid.ts";
+import { newCall } from "../../fennic/call.ts";
 import { el, text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../fennic/dom/props.ts";
@@ -16,10 +16,11 @@ import { loadPageData, whenLoaded } from "../../ui/loading.ts";
 import { confirmDialog } from "../../ui/messageBox.ts";
 import { pinDisplayState } from "../../ui/pinEditionDialog.ts";
 import { settingsNavigationItem, settingsSection } from "../../ui/settingsItems.ts";
+import type { Session } from "../session.ts";
 import "./settings.css";
 
 type UsedCalls = "generateStaffPIN" | "getStaffList" | "getStaffPIN" | "setStaffType";
-export interface StaffAuthorizationEnv {
+export interface StaffAuthorizationEnv extends Pick<Session, "networkError"> {
   readonly backend: Pick<Backend, UsedCalls>;
   readonly accountId: AccountId;
 }
@@ -101,20 +102,19 @@ const accountKind = (type: StaffAuthorizationType): AccountKind =>
 const accountDialog = (env: StaffAuthorizationEnv, reload: () => void): ((account: StaffAuthorizationInfo) => void) =>
   makeDialog((account, close) => {
     const { description, other, convert } = accountKind(account.authorizationType);
-    const { backend, accountId } = env;
+    const { backend, accountId, networkError } = env;
     const request = { staffId: account.id, accountId, authorizationType: other };
-    const changeType = (): void =>
-      startTask(async (signal) => {
-        await backend.setStaffType(request, signal);
-        close();
-        reload();
-      });
+    const change = newCall((_: void, signal) => backend.setStaffType(request, signal), {
+      tell: networkError,
+      done: close,
+      follow: reload,
+    });
     dialogSurface(() => {
       dialogTitle(() => text(account.name));
       dialogContent(() => {
         lineWithButton(
           () => text(`${description} `),
-          () => buttonWithQuestion(convert, changeType),
+          () => buttonWithQuestion(convert, () => change.run()),
         );
         if (account.authorizationType === "PersonalStaff") staffPin(env, account);
       });

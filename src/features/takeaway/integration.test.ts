@@ -212,14 +212,15 @@ describe("live orders", () => {
     end();
   });
 
-  test("the next person's session has its own tokens; the one before tells the client nothing more and sends nothing", async () => {
+  test("the next person's session has its own tokens; the one before tells the client nothing more, but loses no order", async () => {
     const { clock, portal, start, requests, answerWith, backendOf } = setting();
     const [, end] = start();
     answerWith(500);
     portal.tell().onOrdersUpdated(5, { restaurant: null, orders: [] });
     await clock.pass(0);
     end();
-    portal.tell().onOrdersUpdated(5, { restaurant: null, orders: [] });
+    answerWith(200);
+    portal.tell().onOrdersUpdated(5, { restaurant: null, orders: [{ id: 2 }] });
     portal.starts[0]!.ready();
     await clock.pass(0);
     expect(portal.take().at(-1)).toEqual(["restaurants", {}]);
@@ -239,7 +240,11 @@ describe("live orders", () => {
       ["restaurants", {}],
       ["confirm", []],
     ]);
-    expect(requests.map(([token]) => token)).toEqual(["first-token"]);
+    expect(requests.map(([token, request]) => [token, (request as { readonly orders: unknown }).orders])).toEqual([
+      ["first-token", []],
+      ["first-token", [{ id: 2 }]],
+      ["first-token", []],
+    ]);
     endThird();
   });
 
@@ -272,7 +277,7 @@ describe("the relay", () => {
 
   test("runs with stored settings once the account has it, and ends with the session, whose port and token are free", async () => {
     const { clock, network, start, backendOf } = setting();
-    let fails = 2;
+    let fails = 12; // the terminal starts before its router does
     const backend = backendOf("first-token");
     const slow: typeof backend = {
       ...backend,
@@ -281,13 +286,13 @@ describe("the relay", () => {
     };
     const [takeaway, end] = start({ ...viaRelay, backend: slow });
     takeaway.configuration.write(settings);
-    await clock.pass(14_999);
+    await clock.pass(300_000);
     expect([takeaway.enabled.read(), takeaway.statusIndicator.read(), network.sockets]).toEqual([
       "Disabled",
       "StatusError",
       [],
     ]);
-    await clock.pass(1);
+    await clock.pass(120_000);
     await vi.waitFor(() => expect(network.sockets).toHaveLength(2));
     expect(takeaway.enabled.read()).toBe("Enabled");
     expect(network.to("ws://relay").open().take()[0]).toContain(

@@ -21,7 +21,6 @@ import type {
 import { openConnectionSettings, openLiveOrdersConfiguration } from "./integrationSettings.ts";
 import { startLiveOrdersClient } from "./liveOrdersClient.ts";
 import { liveOrdersStatusKind } from "./liveOrdersStatus.ts";
-import { retryWhileFailing } from "./retryPolicy.ts";
 
 /** The pieces that are no name with an identifier are left out. */
 export function parseTConnectRestaurants(text: string | null | undefined): readonly TConnectRestaurant[] {
@@ -67,13 +66,17 @@ function startRelay(
   };
 }
 
-/** Whether the account has the relay. */
-async function isRelayEnabled({ backend, timer }: TakeawayIntegrationEnv, signal: AbortSignal): Promise<boolean> {
-  const answer = await retryWhileFailing(timer, (inTime) => backend.getEnabledIntegrations(undefined, inTime), signal);
-  if (answer.ok) return answer.value.takeaway;
-  console.error(`Failed to fetch pyszne integration config: ${answer.error}`);
-  return false;
-}
+/** Whether the account has the relay. A terminal may start long before its network. */
+const isRelayEnabled = ({ backend, timer }: TakeawayIntegrationEnv, signal: AbortSignal): Promise<boolean> =>
+  keepTrying(
+    timer,
+    async (running) => {
+      const answer = await backend.getEnabledIntegrations(undefined, running);
+      if (answer.ok) return answer.value.takeaway;
+      throw new Error(`Failed to fetch pyszne integration config: ${answer.error}`);
+    },
+    signal,
+  );
 
 /** Connects the restaurants to the takeaway portal, in the way that they are set up for, until the scope ends. */
 export function initTakeawayIntegration(env: TakeawayIntegrationEnv): TakeawayIntegration {

@@ -81,7 +81,8 @@ export function startLiveOrdersClient(
   client.setEventListener({
     onOrdersUpdated(id, { restaurant, orders: updated }) {
       const request = { restaurantId: idOf(id), restaurant, orders: updated };
-      start((signal) => retryOrLogError(timer, (inTime) => upload(env, request, inTime), signal));
+      // Also while one session gives way to the next: the client says it only once.
+      startTask((signal) => retryOrLogError(timer, (inTime) => upload(env, request, inTime), signal));
     },
     onDebugEvent(name, data, { localOnly }) {
       if (localOnly) console.log(`vek.takeawayLiveOrders:${name} ${JSON.stringify(data)}`);

@@ -6,7 +6,7 @@ import type { Timer } from "../../core/timer.ts";
 const waits = [5000, 10_000, 20_000, 40_000];
 
 /** Gives the first success, else the fifth failure. The first attempt happens before the call returns. */
-export async function retryWhileFailing<T, E>(
+async function retryWhileFailing<T, E>(
   timer: Timer,
   attempt: Task<Result<T, E>>,
   signal: AbortSignal,

@@ -696,7 +696,7 @@ export const cs: Table = {
         ambiguousPhoneNumber:
           "Kód vám bohužel nemůžeme poslat v SMS, protože toto telefonní číslo má v našem systému více uživatelů.\nVygenerujte si přihlašovací kód v panelu administrátora.",
         codeSent: "Kód odeslán",
-        codeSentToNr: "Kód byl odeslán",
+        codeSentToNr: "Kód byl odeslán na číslo",
         dontHaveCode: "Nemám kód",
         enterAuthCode: "Zadejte přihlašovací kód",
         haveCode: "Mám kód",

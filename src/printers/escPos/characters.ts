@@ -37,7 +37,7 @@ const foldings: { readonly [replacement: string]: string } = {
   z: "źżž",
   "-": "–",
 };
-/** Ukrainian letters, nearly as passports write them; the soft sign and the apostrophe are left out. */
+/** Ukrainian letters, nearly as passports write them. */
 const cyrillic =
   "аa бb вv гh ґg дd еe єye жzh зz иy іi їyi йy кk лl мm нn оo пp рr сs тt уu фf хkh цts чch шsh щshch юyu яya";
 export const accentFoldingTable: ReadonlyMap<string, string> = new Map([
@@ -47,9 +47,13 @@ export const accentFoldingTable: ReadonlyMap<string, string> = new Map([
   ...`${cyrillic} ${cyrillic.toUpperCase()}`.split(" ").map((pair): [string, string] => [pair[0]!, pair.slice(1)]),
 ]);
 
-/** What phones make of quotes, dashes and fractions while a customer types: left out, half a portion would be a whole one. */
+/**
+ * What phones make of quotes, dashes and fractions while a customer types: left out, half a portion would be a whole one. The
+ * soft sign has no letter of its own.
+ */
 const signs: ReadonlyMap<string, string> = new Map(
   Object.entries({
+    "": "ьЬ",
     " ": "\u{a0}\u{202f}",
     "'": "‘’",
     '"': "“”„",
