@@ -1,6 +1,6 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
-import { addRule } from "../sim/rules.ts";
+import { addRule, hold } from "../sim/rules.ts";
 import type { World } from "../sim/world.ts";
 import { withTerminals } from "./terminal.ts";
 import { dialog } from "./page.ts";
@@ -56,11 +56,13 @@ test.each(["Accept", "Reject"])("on a phone, what has become of the order is in 
 
 test("of two who accept at the same moment, the second is told who was first", () =>
   twoTerminals(async (manager, waiter, world) => {
-    addRule(world, { on: "confirmOrder", times: 1, delay: 2000, staff: "manager" });
+    const arrive = hold(world, { on: "confirmOrder", times: 1, staff: "manager" });
     await openTiles(manager);
     await openTiles(waiter);
     await choose(manager, 15);
     await choose(waiter, 30);
+    await waiter.getByRole("row", { name: "Accepted by Ola Mazur" }).waitFor();
+    arrive();
     await dialog(manager).getByText("The order has already been confirmed.").waitFor();
     await dialog(manager).getByText("Accepted by: Ola Mazur").waitFor();
     await dialog(manager).getByText("Close").click();
@@ -70,13 +72,14 @@ test("of two who accept at the same moment, the second is told who was first", (
 
 test("a rejection goes on when its page has been left", () =>
   twoTerminals(async (manager, waiter, world) => {
-    addRule(world, { on: "confirmOrder", times: 1, delay: 1000 });
+    const arrive = hold(world, { on: "confirmOrder", times: 1 });
     await row(manager).click();
     await manager.getByRole("button", { name: "Reject" }).click();
     await dialog(manager).locator("li", { hasText: "Problemy z dostawą" }).click();
     await dialog(manager).getByText("OK").click();
     await manager.goBack();
     await row(manager).waitFor();
+    arrive();
     for (const page of [manager, waiter]) await row(page).waitFor({ state: "detached" });
     const order = world.orders
       .all()

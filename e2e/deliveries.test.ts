@@ -1,6 +1,6 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
-import { addRule } from "../sim/rules.ts";
+import { addRule, hold } from "../sim/rules.ts";
 import { acceptedIn, decideOrder } from "../sim/subjects/orders.ts";
 import { placeOrder } from "../sim/subjects/placeOrder.ts";
 import type { World } from "../sim/world.ts";
@@ -86,10 +86,11 @@ test("of two dispatchers who assign the same delivery, the second is told and se
     const [first, second] = [await openAs("manager", { at }), await openAs("dispatcher", { at })];
     await chooseDriver(first, job, "Maja Sikora");
     await chooseDriver(second, job, "Jakub Wrona");
-    addRule(world, { on: "assignDriverToJobs", times: 1, delay: 500, staff: "dispatcher" });
+    const arrive = hold(world, { on: "assignDriverToJobs", times: 1, staff: "dispatcher" });
     await assign(second);
     await assign(first);
     await first.getByRole("row", { name: "Driver" }).getByText("Maja Sikora").waitFor();
+    arrive();
     await second.getByText(`Somebody has taken delivery ${job.id}`).waitFor();
     await byId(second, `DeliveryJobs.unassigned.${job.id}.click`).waitFor({ state: "detached" });
     expect(second.url()).toMatch(/UnassignedJobs$/);

@@ -1,10 +1,11 @@
-import { mkdirSync, readFileSync, rmSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import type axe from "axe-core";
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
+import { createWorld } from "../sim/simulator.ts";
 import { staffInfoOf } from "../sim/world.ts";
-import type { StaffMember, World } from "../sim/world.ts";
+import type { World } from "../sim/world.ts";
 import { dayOf } from "../src/core/day.ts";
 import { errorText } from "../src/core/errorText.ts";
 import { en } from "../src/i18n/tables/en.ts";
@@ -21,7 +22,8 @@ import { canAccessRoute } from "../src/shell/routes/routeRules.ts";
 import { openTerminals } from "./terminal.ts";
 import type { Terminals } from "./terminal.ts";
 
-const folder = "node_modules/.cache/screens";
+/** A folder for a picture of each screen, if somebody wants them. */
+const pictures = process.env["PICTURES"];
 const axeSource = readFileSync("node_modules/axe-core/axe.min.js", "utf8");
 
 /** By rule and selector. */
@@ -144,8 +146,8 @@ function dismissNotices(): void {
   buttons.forEach((button) => button.click());
 }
 
-/** Runs in the page: goes to the screen, waits until nothing is being loaded, and tells where that is and what it reads. */
-async function goTo(hash: string): Promise<{ readonly place: string; readonly sight: string }> {
+/** Runs in the page: goes to the screen, waits until nothing is being loaded, and tells where that is and what it shows. */
+async function goTo(hash: string): Promise<{ readonly hash: string; readonly sight: string }> {
   const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
   if (window.location.hash !== hash) {
     const changed = new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
@@ -160,7 +162,8 @@ async function goTo(hash: string): Promise<{ readonly place: string; readonly si
     await frame();
   }
   for (let i = 0; i < 2; i++) await frame(); // what depends on sizes follows the first drawing
-  return { place: window.location.hash, sight: content.innerText.replaceAll(/\d+/g, "") };
+  const map = document.querySelector("canvas") ? "map" : "";
+  return { hash: window.location.hash, sight: map + content.innerText.replaceAll(/\d+/g, "") };
 }
 
 /** Says what is wrong with the screen. */
@@ -169,7 +172,8 @@ async function examine(page: Page, route: Route, locale: string): Promise<readon
     const { axe: tool, cutTexts: findCut } = globalThis as unknown as PageTools;
     const rules = { "meta-viewport": { enabled: false } }; // the page doesn't grow between hasty fingers
     const passing = { exclude: [".mdc-snackbar"] }; // is hard to read only while it fades
-    const { violations } = await tool.run(passing, { resultTypes: ["violations"], rules });
+    const preload = { assets: ["media"] }; // without its copy of the sheets, which takes as long as all rules together
+    const { violations } = await tool.run(passing, { resultTypes: ["violations"], rules, preload });
     const { scrollWidth, clientWidth } = document.documentElement;
     const labels = [...document.querySelectorAll("[aria-label], [title], [placeholder]")].flatMap((element) =>
       ["aria-label", "title", "placeholder"].map((name) => element.getAttribute(name) ?? ""),
@@ -194,29 +198,28 @@ interface PageTools {
   readonly cutTexts: typeof cutTexts;
 }
 
-const views = [360, 1280].flatMap((width) => ["en", "pl"].map((locale) => ({ width, locale })));
-test.concurrent.each(views)(
-  "every screen at $width px in $locale, for everybody who may see it",
-  async ({ width, locale }) => {
-    const { world, openAs } = terminal;
-    const pictures = `${folder}/${locale}-${width}`;
-    rmSync(pictures, { recursive: true, force: true });
-    mkdirSync(pictures, { recursive: true });
-    /** What somebody else has seen just so isn't examined again. */
-    const seen = new Set<string>();
-    /** Who has met it first. */
-    const problems = new Map<string, string>();
+const widths = [1280, 360];
+const locales = ["en", "pl"];
+/** What somebody has seen just so isn't examined again. */
+const seen = new Set<string>();
 
-    async function visitAll(person: StaffMember): Promise<void> {
-      let name = "The start";
+const people = createWorld().staff.all();
+test.concurrent.each(people)(
+  "every screen that $name may see, wide and narrow, in two languages",
+  async (person) => {
+    const { world, openAs } = terminal;
+    const problems = new Set<string>();
+    /** Where this person was the first, in English. In the next language the others would see the same once more. */
+    const own = new Set<string>();
+
+    async function visitAll(locale: string): Promise<void> {
+      let place = "The start";
       const note = (problem: string): void => {
-        if (!known.has(problem) && !problems.has(`${name}: ${problem}`))
-          problems.set(`${name}: ${problem}`, person.name);
+        if (!known.has(problem)) problems.add(`${place}: ${problem}`);
       };
       const page = await openAs(person.name, {
         locale,
-        hasMap: person.name === "manager", // who comes first
-        viewport: { width, height: width === 360 ? 740 : 800 },
+        hasMap: person.name === "manager",
         async prepare(made) {
           made.on("console", (line) => {
             if (line.type() === "error" && !untouched.test(line.text())) note(`console: ${line.text()}`);
@@ -225,27 +228,35 @@ test.concurrent.each(views)(
           await made.addInitScript({ content: `${axeSource}; globalThis.cutTexts = ${cutTexts.toString()}` });
         },
       });
-      for (const [shown, route] of screens(world)) {
-        if (!leadsTo(staffInfoOf(world, person), route)) continue;
-        name = shown;
-        try {
-          const { place, sight } = await page.evaluate(goTo, `#${toURL(route)}`);
-          if (!place.startsWith(`#${route.tag}`)) note(`leads to ${place}`);
-          const key = `${shown} ${sight}`;
-          if (seen.has(key)) continue;
-          seen.add(key);
-          (await examine(page, route, locale)).forEach(note);
-        } catch (error) {
-          note(errorText(error));
+      for (const width of widths) {
+        await page.setViewportSize({ width, height: 800 });
+        const all = [...screens(world)];
+        const start = Math.floor((people.indexOf(person) / people.length) * all.length);
+        // Everybody begins elsewhere: so they share what nobody has seen yet.
+        for (const [shown, route] of [...all.slice(start), ...all.slice(0, start)]) {
+          place = `${shown}, ${width} px, ${locale}`;
+          if (!leadsTo(staffInfoOf(world, person), route) || (locale !== "en" && !own.has(`${width} ${shown}`)))
+            continue;
+          try {
+            const { hash, sight } = await page.evaluate(goTo, `#${toURL(route)}`);
+            if (!hash.startsWith(`#${route.tag}`)) note(`leads to ${hash}`);
+            const key = `${place} ${sight}`;
+            if (seen.has(key)) continue;
+            seen.add(key);
+            own.add(`${width} ${shown}`);
+            (await examine(page, route, locale)).forEach(note);
+          } catch (error) {
+            note(errorText(error));
+          }
+          if (pictures) await page.screenshot({ path: `${pictures}/${locale}-${width}/${shown} (${person.name}).png` });
+          // Notices would hide the next screens, on which they'd stand as well.
+          await page.evaluate(dismissNotices);
         }
-        await page.screenshot({ path: `${pictures}/${shown} (${person.name}).png` });
-        // Notices would hide the next screens, on which they'd stand as well.
-        await page.evaluate(dismissNotices);
       }
       await page.context().close();
     }
-    for (const person of world.staff.all()) await visitAll(person);
-    expect([...problems].map(([problem, person]) => `${problem} (${person})`)).toEqual([]);
+    for (const locale of locales) await visitAll(locale);
+    expect([...problems]).toEqual([]);
   },
   360_000,
 );

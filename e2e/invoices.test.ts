@@ -1,7 +1,7 @@
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
-import { addRule } from "../sim/rules.ts";
+import { addRule, hold } from "../sim/rules.ts";
 import type { Rule } from "../sim/rules.ts";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { dayOf } from "../src/core/day.ts";
@@ -69,20 +69,21 @@ test("an order has one invoice, printed once, though the answer to the call was 
   await page.context().close();
 });
 
-/** Makes an old order's invoice, whose answer gets lost. The question what has become of it meets with the rule. */
-async function loseInvoice(rule: Partial<Rule>): Promise<{ order: OrderInfo; page: Page }> {
+/** Makes an old order's invoice, whose answer gets lost. The question what has become of it meets with the rule, once it may. */
+async function loseInvoice(rule: Partial<Rule>) {
   const order = findOrder((one) => isOld(one) && !one.invoiceInfo && isConfirmed(one));
   const page = await openInvoice(order, "CreateInvoice");
   await vatId(page).fill("5555555555");
   await buyer(page).waitFor();
   addRule(terminal.world, { on: "createInvoice", times: 1, fail: "answerLost" });
-  addRule(terminal.world, { on: "getInvoiceCompanyData", times: 1, ...rule });
+  const answer = hold(terminal.world, { on: "getInvoiceCompanyData", times: 1, ...rule });
   await accept(page).click();
-  return { order, page };
+  return { order, page, answer };
 }
 
 test("the same for an old order, though the question what has become of it fails too", async () => {
-  const { order, page } = await loseInvoice({ fail: 500 });
+  const { order, page, answer } = await loseInvoice({ fail: 500 });
+  answer();
   await hasLeft(page);
   expect(await printedOnce(page, order)).toContain("NIP: 5555555555");
   await page.context().close();
@@ -91,11 +92,12 @@ test("the same for an old order, though the question what has become of it fails
 test("no VAT id gets the company of the one before it", async () => {
   const order = findOrder((one) => isOld(one) && !one.invoiceInfo && isConfirmed(one));
   const page = await openInvoice(order, "CreateInvoice");
-  addRule(terminal.world, { on: "fetchCompanyData", times: 1, delay: 1000 });
+  const answer = hold(terminal.world, { on: "fetchCompanyData", times: 1 });
   await vatId(page).fill("1234563218");
   await vatId(page).fill("2222222222"); // unknown to the register
   await page.getByText("could not be retrieved").waitFor();
-  await page.waitForTimeout(1200); // by then the first company has come
+  answer();
+  await page.waitForTimeout(200); // by then the first company has come
   await expect.poll(() => inputOf(page, "gusData.name").inputValue()).toBe("");
   await expect.poll(() => accept(page).isDisabled()).toBe(true);
 
@@ -141,9 +143,10 @@ test("a corrected invoice differs only in what was typed", async () => {
 
 test("a program that was closed meanwhile prints the invoice at its next start", async () => {
   const { world } = terminal;
-  const { order, page } = await loseInvoice({ delay: 3000 });
+  const { order, page, answer } = await loseInvoice({});
   await expect.poll(() => world.orders.get(order.id)!.invoiceInfo).toBeDefined();
   await page.reload();
+  answer();
   await printedOnce(page, order);
   await page.context().close();
 });

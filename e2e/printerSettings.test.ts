@@ -2,7 +2,7 @@ import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
 import type { Ticket } from "../sim/printers/escPosReader.ts";
-import { addRule, removeRule } from "../sim/rules.ts";
+import { addRule, hold, removeRule } from "../sim/rules.ts";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { sampleOrder } from "../src/features/printing/order/sampleOrder.ts";
 import { IntegrationId, PrinterId } from "../src/model/ids.ts";
@@ -40,17 +40,18 @@ test("changes made at once, by one person or at two terminals, don't undo each o
     ).slice("Selected ".length),
   );
 
-  const slow = addRule(world, { on: "editPrinter", delay: 300 });
+  const answer = hold(world, { on: "editPrinter" });
   const deaf = addRule(world, { on: "getPrintersForAccount", staff: "cook", fail: 503 });
   await flip(manager, "Sales report");
   await flip(manager, "Category report");
   await flip(manager, "Invoices");
   await flip(manager, "Invoices");
   expect([await isOn(manager, "Category report"), await isOn(manager, "Invoices")]).toEqual([true, false]);
+  answer();
   const reports = { printsReports: true, printsSalesReports: true, printsCategoryReports: true, printsInvoices: 0 };
   await expect.poll(() => printer().printables).toMatchObject(reports);
   await expect.poll(() => isOn(cook, "Sales report")).toBe(false);
-  for (const { number } of [slow, deaf]) removeRule(world, number);
+  removeRule(world, deaf.number);
 
   await cook.getByText("Pizzeria Pod Platanem", { exact: true }).click();
   await cook.getByText("Unselect all").click();

@@ -1,15 +1,22 @@
 import { chromium } from "playwright";
-import type { BrowserContextOptions, Page, ViewportSize } from "playwright";
+import type { Browser, BrowserContext, BrowserContextOptions, Page, ViewportSize } from "playwright";
 import { preview } from "vite";
 import type { PreviewServer } from "vite";
 import * as simulator from "../sim/simulator.ts";
 import { connectSimulator } from "../sim/vitePlugin.ts";
 import type { WorldOptions } from "../sim/world.ts";
 import { expect } from "vitest";
+import { launchOptions } from "./chromium.ts";
 import { go, programIsOpen } from "./page.ts";
 
 /** The folder that this run built the program into. */
 export const builtProgram = (): string => process.env["BUILT_PROGRAM"]!;
+
+/**
+ * One for all tests of this process, with which it ends. A browser for each test would take longer than many of them, and in
+ * one for all processes they would wait for each other.
+ */
+let ownBrowser: Promise<Browser> | undefined;
 
 interface TerminalOptions {
   /** The route to open after the login; without one the person's own first screen. */
@@ -41,12 +48,14 @@ export async function openTerminals(worldOptions: WorldOptions = {}) {
   });
   const baseURL = server.resolvedUrls!.local[0]!;
   const configuration = await (await fetch(`${baseURL}simulator/config.js`)).text();
-  const browser = await chromium.connect(process.env["BROWSER"]!); // it closes what has been opened here, and no more
+  const browser = await (ownBrowser ??= chromium.launch(launchOptions));
+  const contexts: BrowserContext[] = [];
 
   /** What has failed unnoticed on any of the pages. */
   const errors: string[] = [];
   async function newPage(options: BrowserContextOptions = {}, hasMap = false): Promise<Page> {
     const context = await browser.newContext({ baseURL, ...options });
+    contexts.push(context);
     const map = hasMap ? "" : 'window.configOverride = { mapStyleUrl: "" };';
     await context.addInitScript({ content: map + configuration });
     const page = await context.newPage();
@@ -72,7 +81,7 @@ export async function openTerminals(worldOptions: WorldOptions = {}) {
     return device;
   }
   const close = async (): Promise<void> => {
-    await browser.close();
+    await Promise.all(contexts.map((context) => context.close()));
     await server.close();
     for (const device of devices) await device.close();
   };

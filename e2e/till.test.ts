@@ -2,7 +2,7 @@ import type { Locator, Page } from "playwright";
 import { expect, test } from "vitest";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
 import { customers } from "../sim/customers.ts";
-import { addRule } from "../sim/rules.ts";
+import { hold } from "../sim/rules.ts";
 import type { Rule } from "../sim/rules.ts";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { commands } from "../sim/subjects.ts";
@@ -123,10 +123,11 @@ test("a delivery is accepted straight from its address, while that is still look
     await page.getByText("Cash payment").click();
     await enter("deliveryAddress.street", address.street);
     await enter("deliveryAddress.streetNumber", address.streetNumber);
-    addRule(world, { on: "getAddressInfo", delay: 1000 });
+    const answer = hold(world, { on: "getAddressInfo" });
     const before = world.orders.all().length;
     await accept(page).click();
     await page.locator(".order-progress [role=progressbar]").waitFor();
+    answer();
     await dialog(page).getByText("45 min.").first().click();
     await expect.poll(() => ordersAfter(world, before)).toEqual([["1 Tiramisu"]]);
     const { fulfillmentMethod } = world.orders.all().at(-1)!;
@@ -183,15 +184,16 @@ test("a half-done order outlives everything but its end", () =>
     await expect.poll(() => note.inputValue()).toBe("");
   }));
 
-/** Takes an order while the rule holds, and gives what has been ordered by then. `wait` follows the touch that places it. */
-const orderedUnder = (rule: Partial<Rule>, wait?: (page: Page, world: World) => Promise<void>) =>
+/** Takes an order while the rule holds, and gives what has been ordered by then. Its call arrives after `meanwhile`. */
+const orderedUnder = (rule: Partial<Rule>, meanwhile?: (page: Page, world: World) => Promise<void>) =>
   withTerminals(async ({ openAs, world }) => {
     const page = await openAs("manager", { at: newOrder });
     await tile(page, "Tiramisu").click();
     const before = world.orders.all().length;
-    addRule(world, { on: "placePhoneOrder", times: 1, ...rule });
+    const arrive = hold(world, { on: "placePhoneOrder", times: 1, ...rule });
     await accept(page).click();
-    await wait?.(page, world);
+    await meanwhile?.(page, world);
+    arrive();
     await page.getByRole("heading", { name: "Order", exact: true }).waitFor();
     await expect.poll(() => ordersAfter(world, before).length).toBe(1); // the browser may have sent it twice
     await go(page, newOrder);
@@ -204,7 +206,7 @@ test("an order whose answer is lost is placed once", async () => {
 });
 
 test("an order that takes long is placed once, also when the program is started anew and it is accepted again", async () => {
-  const ordered = await orderedUnder({ delay: 5000 }, async (page, world) => {
+  const ordered = await orderedUnder({}, async (page, world) => {
     await expect.poll(() => world.calls.some(({ name }) => name === "placePhoneOrder")).toBe(true);
     await tile(page, "Panna cotta").click({ force: true }); // too late for this order
     await expect.poll(() => dishes(page)).toEqual(["Tiramisu"]);
@@ -227,8 +229,9 @@ test("two windows that accept the same half-done order place one, with one ticke
     for (const page of windows) await expect.poll(() => dishes(page)).toEqual(["Tiramisu"]);
 
     const before = world.orders.all().length;
-    addRule(world, { on: "placePhoneOrder", delay: 500 });
+    const arrive = hold(world, { on: "placePhoneOrder" });
     await Promise.all(windows.map((page) => accept(page).click()));
+    arrive();
     for (const page of windows) await page.getByRole("heading", { name: "Order", exact: true }).waitFor();
     expect(ordersAfter(world, before)).toEqual([["1 Tiramisu"]]);
     const { id } = world.orders.all().at(-1)!;

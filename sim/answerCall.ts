@@ -28,8 +28,7 @@ export async function underRules(
   { refusal, result }: Wording,
   answer: () => Promise<Reply>,
 ): Promise<Reply | undefined> {
-  const { delay, fail, answer: given } = takeRules(world, [call.name, ...otherNames], call.staff);
-  if (delay > 0) await new Promise((resolve) => setTimeout(resolve, delay));
+  const { fail, answer: given } = (await takeRules(world, [call.name, ...otherNames], call.staff)) ?? {};
   if (fail === "unreachable") {
     call.outcome = "unreachable";
     return undefined;

@@ -10,6 +10,8 @@ export interface Rule {
   /** An operation, its wire name, a live query, the last part of a path, or "*". */
   readonly on: string;
   readonly delay: number;
+  /** Holds it back first, however long that takes. */
+  readonly until: Promise<unknown> | undefined;
   readonly fail: Fault | undefined;
   /** In place of the true answer; nothing changes. */
   readonly answer: { readonly json: Json } | undefined;
@@ -19,35 +21,56 @@ export interface Rule {
   times: number | undefined;
 }
 
-type Treatment = Pick<Rule, "delay" | "fail" | "answer">;
+type Treatment = Pick<Rule, "fail" | "answer">;
 interface Ruled {
   readonly rules: Rule[];
 }
 
-/** Uses up and joins the rules for a call: all their delays, and the first fault or answer. */
-export function takeRules(world: Ruled, names: readonly string[], staff: string | undefined): Treatment {
-  const treatment: { -readonly [K in keyof Treatment]: Treatment[K] } = {
-    delay: 0,
-    fail: undefined,
-    answer: undefined,
-  };
+/** Uses up the rules for a call and waits as long as they all say; gives the first fault or answer. */
+export async function takeRules(
+  world: Ruled,
+  names: readonly string[],
+  staff: string | undefined,
+): Promise<Treatment | undefined> {
   const holds = (rule: Rule): boolean =>
     (rule.on === "*" || names.includes(rule.on)) && (rule.staff === undefined || rule.staff === staff);
+  const waits: Rule[] = [];
+  let treatment: Treatment | undefined;
   for (const rule of world.rules.filter(holds)) {
     const decides = rule.fail !== undefined || rule.answer !== undefined;
-    if (decides && (treatment.fail !== undefined || treatment.answer !== undefined)) continue;
-    treatment.delay += rule.delay;
-    if (decides) [treatment.fail, treatment.answer] = [rule.fail, rule.answer];
+    if (decides && treatment) continue;
+    if (decides) treatment = rule;
+    waits.push(rule);
     if (rule.times !== undefined && --rule.times <= 0) removeRule(world, rule.number);
+  }
+  for (const { until, delay } of waits) {
+    await until;
+    if (delay > 0) await new Promise((resolve) => setTimeout(resolve, delay));
   }
   return treatment;
 }
 
-export function addRule(world: Ruled, rule: Partial<Omit<Rule, "number">> & Pick<Rule, "on">): Rule {
+type NewRule = Partial<Omit<Rule, "number">> & Pick<Rule, "on">;
+export function addRule(world: Ruled, rule: NewRule): Rule {
   const number = (world.rules.at(-1)?.number ?? 0) + 1;
-  const whole = { delay: 0, fail: undefined, answer: undefined, staff: undefined, times: undefined, ...rule, number };
+  const nothing = {
+    delay: 0,
+    until: undefined,
+    fail: undefined,
+    answer: undefined,
+    staff: undefined,
+    times: undefined,
+  };
+  const whole = { ...nothing, ...rule, number };
   world.rules.push(whole);
   return whole;
+}
+
+/** Adds the rule; what it is for waits until the returned function lets it go. */
+export function hold(world: Ruled, rule: NewRule): () => void {
+  let letGo = (): void => {};
+  addRule(world, { ...rule, until: new Promise<void>((resolve) => (letGo = resolve)) });
+  return letGo;
 }
 
 export function removeRule(world: Ruled, number: number): void {
@@ -63,8 +86,9 @@ export function parseFault(json: Json): Fault | undefined {
   return typeof code === "number" && typeof message === "string" ? { code, message } : undefined;
 }
 
-export function ruleText({ on, delay, fail, answer, staff, times }: Rule): string {
+export function ruleText({ on, delay, until, fail, answer, staff, times }: Rule): string {
   const parts = [
+    until && "held back",
     delay > 0 && `${delay} ms later`,
     fail !== undefined && `fails: ${typeof fail === "object" ? `RPC error ${fail.code} ${fail.message}` : fail}`,
     answer && `answers ${JSON.stringify(answer.json)}`,
