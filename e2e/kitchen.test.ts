@@ -36,7 +36,7 @@ test("what is accepted at the counter, ticked or finished on one kitchen screen 
     await expect.poll(() => isTicked(atPass, "Margherita")).toBe(true);
     await expect.poll(() => isTicked(atPass, "Tiramisu")).toBe(false);
 
-    await atPass.getByRole("button", { name: "Finish" }).click();
+    await atPass.getByRole("button", { name: "Finish" }).press("Enter"); // a tap would have to wait until it stands still
     for (const card of [atStove, atPass]) await card.waitFor({ state: "detached" });
     await pass.locator(".mdc-snackbar").getByText("Undo").click();
     for (const card of [atStove, atPass]) {

@@ -231,7 +231,8 @@ test("Friday, from the first login to the last settlement: all that tells of its
   await accept(manager, online);
   await ticketIsOut(online);
   const card = cook.locator(".kitchen--card").filter({ hasText: `No. ${online.shortId}` });
-  for (const step of ["Start", "Finish"]) await card.getByRole("button", { name: step }).click();
+  // By keyboard: what has only just come to its place takes no tap.
+  for (const step of ["Start", "Finish"]) await card.getByRole("button", { name: step }).press("Enter");
   await card.waitFor({ state: "detached" });
   await go(manager, "CurrentOrders");
   await byId(manager, `OrderDetails.${online.id}`).getByTitle("Done").waitFor();

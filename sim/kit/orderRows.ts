@@ -28,7 +28,7 @@ const plain = sample(3, { invoiceInfo: undefined, receiptInfo: undefined, reques
 const rows = (withKdsIndicators: boolean) => (): void => {
   const env = {
     currentTime: constDyn(Date.now() as UTCTime),
-    displayDate: false,
+    dates: "None" as const,
     externalCourierJobsStore: emptyExternalCourierJobsStore,
     isTablet: windowAtLeast(768),
     tz: "Europe/Warsaw" as TZLabel,

@@ -35,6 +35,7 @@ const bells: readonly (readonly [what: string, lists: readonly (readonly OrderIn
     [[orderPlaced(1, 0, { ...dishes("Added"), restaurantId: RestaurantId(8) })]],
     0,
   ],
+  ["nor a cancelled one", [[orderPlaced(1, 0, { ...dishes("Added"), invalidation: decided.invalidation })]], 0],
   [
     "a served order that gains a dish rings when it is the youngest",
     [[orderPlaced(1, 0, ready)], [orderPlaced(1, 1, { ...dishes("ReadyToBeServed", undefined), ...later })]],

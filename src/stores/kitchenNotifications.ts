@@ -2,6 +2,7 @@ import type { MobileDevice } from "../device/mobileDevice.ts";
 import { forEachDyn, withPrevious } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { currentLocale } from "../i18n/locale.ts";
+import { isForKitchen } from "../model/kitchen/kitchenOrders.ts";
 import { kdsProductSelectionSource, partitionSelectedItems, runCatalogueQuery } from "../model/kitchen/selectItems.ts";
 import { orderLines } from "../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
@@ -38,8 +39,6 @@ function newWork(previous: readonly OrderInfo[], current: readonly OrderInfo[]):
 /** Rings the kitchen's bell for new orders with dishes that the kitchen display shows, until the scope ends. */
 export function runKdsNotifications(options: KdsNotificationsOptions): void {
   const { device, staffInfo, kdsSettingsStore, menuStore, orderStore, enableSounds } = options;
-  const kitchens = new Set(staffInfo.restaurants.flatMap(({ id, vekKdsEnabled }) => (vekKdsEnabled ? id : [])));
-
   function hasKitchenItems(order: OrderInfo): boolean {
     const { restaurantId, fulfillmentMethod: fulfillment } = order;
     const menu = menuStore.menusFull.read().get(restaurantId);
@@ -49,7 +48,7 @@ export function runKdsNotifications(options: KdsNotificationsOptions): void {
     const place = { restaurantId, locale: currentLocale(), catalogue: menu.catalogue };
     return runCatalogueQuery(place, partitionSelectedItems(applied, orderLines(order))).yes.length > 0;
   }
-  const orders = orderStore.currentOrders.map((all) => all.filter(({ restaurantId }) => kitchens.has(restaurantId)));
+  const orders = orderStore.currentOrders.map((all) => all.filter(isForKitchen(staffInfo)));
   forEachDyn(({ previous = [], current }) => {
     if (enableSounds.read() && newWork(previous, current).some(hasKitchenItems)) device.playKdsNewOrder();
   }, withPrevious(orders));

@@ -42,6 +42,20 @@ test("an order has a card until the kitchen has finished it, also when it has be
   expect(shown()).toEqual([6, 1, 4]);
 });
 
+test("no cook gets an order that has been cancelled, or whose restaurant has no kitchen display", () => {
+  const { invalidation } = decided;
+  const { archiveTodayOrders, board, currentOrders, shown } = open(
+    orderOf(1, [cola(0, "Displayed")], { invalidation }),
+    orderOf(2, [cola(0, "CookingStarted"), cola(1, "Cooked")], { invalidation }),
+    orderOf(3, [cola(0)], { restaurantId: RestaurantId(7) }),
+    orderOf(4, [cola(0, "Displayed")]),
+  );
+  archiveTodayOrders.write([orderOf(5, [cola(0, "Cooked")], { restaurantId: RestaurantId(7) })]);
+  expect(shown()).toEqual([4]);
+  currentOrders.modify((orders) => orders.slice(0, 3));
+  expect([shown(), board.isLoading.read()]).toEqual([[], false]);
+});
+
 test("a kitchen gets its own dishes, those it need not make any more, and others to know of", () => {
   const { displayConfig, initialized, cards } = open(
     orderOf(1, [cola(0, "Displayed"), pizza], { deletedItems: [cola(2, "Displayed"), line("Margherita", 3)] }),
@@ -63,41 +77,48 @@ test("a kitchen gets its own dishes, those it need not make any more, and others
 
 test("lines that nobody has seen are reported, once as long as the answer is on its way", async () => {
   const other = { restaurantId: RestaurantId(43) };
-  const { currentOrders, menus, report, reported, syncNow } = open(
+  const { currentOrders, holdAnswers, menus, report, reported, syncNow } = open(
     orderOf(1, [cola(0)]),
     orderOf(2, [cola(0)], other),
     orderOf(3, [cola(0, "Displayed"), cola(1)]),
     orderOf(4, [cola(0)]),
   );
+  const release = holdAnswers();
+  await settled();
   expect(reported()).toEqual(["42: 1/0 >Displayed", "43: 2/0 >Displayed", "42: 3/1 >Added, 4/0 >Displayed"]);
   currentOrders.modify((orders) => [...orders, orderOf(5, [cola(0, "Displayed")])]);
-  expect(report).toHaveBeenCalledTimes(3);
+  release();
   await settled();
   expect(syncNow).toHaveBeenCalledTimes(4); // the first at the opening
   expect(report).toHaveBeenCalledTimes(3);
   menus.modify((all) => new Map(all)); // brings nothing new
+  await settled();
   expect(report).toHaveBeenCalledTimes(3);
   currentOrders.modify((orders) => orders.slice(3));
+  await settled();
   expect(reported().slice(3)).toEqual(["42: 4/0 >Displayed"]);
 });
 
-test("start, undo, finish and its undo set the kitchen's own lines", () => {
+test("start, undo, finish and its undo set the kitchen's own lines", async () => {
   const waiting = orderOf(1, [cola(0, "Displayed"), pizza]);
   const { board, card, currentOrders, displayConfig, reported, showMessage } = open(waiting);
   displayConfig.write(drinksOnly());
   expect(card(1)).toMatchObject({ isStartedCooking: false, mUndoMarkStarted: undefined, mMarkDone: undefined });
   card(1).mMarkStarted!();
+  await settled();
   currentOrders.write([orderOf(1, [cola(0, "Displayed"), { ...pizza, itemLifecycle: "CookingStarted" }])]);
   // Another kitchen has begun: there is nothing of ours to undo.
   expect(card(1)).toMatchObject({ isStartedCooking: true, mMarkStarted: undefined, mUndoMarkStarted: undefined });
   currentOrders.write([orderOf(1, [cola(0, "CookingStarted"), cola(1, "Added"), cola(2, "Displayed"), pizza])]);
   card(1).mUndoMarkStarted!();
+  await settled();
   card(1).mMarkDone!();
   const [text, action] = showMessage.mock.calls[0]!;
   expect([text, action!.actionText]).toEqual(["The order has been prepared", "Undo"]);
   currentOrders.write([]);
   action!.actionHandler();
   expect(board.orderCardsD.read()).toEqual([]);
+  await settled();
   expect(reported()).toEqual([
     "42: 1/0 Displayed>CookingStarted",
     "42: 1/0 CookingStarted>Displayed, 1/1 Added>Displayed, 1/2 Displayed>Displayed",
@@ -123,8 +144,8 @@ test("a tick is reported and holds until the orders show it, whatever else chang
   syncNow.mockReturnValue(new Promise(() => {}));
   tick(0);
   tick(1);
-  expect(reported()).toEqual(["42: 1/0 Displayed>Cooked", "42: 1/1 Displayed>Cooked"]);
   await settled();
+  expect(reported()).toEqual(["42: 1/0 Displayed>Cooked", "42: 1/1 Displayed>Cooked"]);
   show("Cooked", "Displayed");
   expect(ticks()).toEqual([true, true]);
   expect(card(2)).toBe(other);
@@ -140,6 +161,76 @@ test("a tick is reported and holds until the orders show it, whatever else chang
     show(state, "Displayed");
     expect(ticks()[0]).toBe(false); // these are the earlier ones
   }
+});
+
+test("one report of an order waits for the other; those of other orders don't", async () => {
+  const both = [orderOf(1, [cola(0, "CookingStarted")]), orderOf(2, [cola(0, "CookingStarted")])];
+  const { card, holdAnswers, reported, showMessage } = open(...both);
+  const release = holdAnswers();
+  card(1).mMarkDone!();
+  showMessage.mock.calls[0]![1]!.actionHandler();
+  card(2).cardItems[0]!.selected.write(true);
+  await settled();
+  const first = ["42: 1/0 CookingStarted>ReadyToBeServed", "42: 2/0 CookingStarted>Cooked"];
+  expect(reported()).toEqual(first);
+  release();
+  await settled();
+  expect(reported()).toEqual([...first, "42: 1/0 CookingStarted>CookingStarted"]);
+});
+
+test("the undo of Finish knows of a tick that was made just before", async () => {
+  const { card, reported, showMessage } = open(orderOf(1, [cola(0, "CookingStarted"), cola(1, "CookingStarted")]));
+  card(1).cardItems[0]!.selected.write(true);
+  card(1).mMarkDone!();
+  showMessage.mock.calls[0]![1]!.actionHandler();
+  await settled();
+  expect(reported().at(-1)).toBe("42: 1/0 CookingStarted>Cooked, 1/1 CookingStarted>CookingStarted");
+});
+
+test("a report on several orders has a turn with each of them", async () => {
+  const [first, second] = [orderOf(1, [cola(0, "Displayed")]), orderOf(2, [cola(0, "Displayed")])];
+  const { card, currentOrders, holdAnswers, reported } = open(first, second);
+  const release = holdAnswers();
+  const tick = (id: number): void => card(id).cardItems[0]!.selected.modify((isDone) => !isDone);
+  tick(1);
+  currentOrders.write([orderOf(1, [cola(0, "Displayed"), cola(1)]), orderOf(2, [cola(0, "Displayed"), cola(1)])]);
+  tick(2);
+  await settled();
+  expect(reported()).toEqual(["42: 1/0 Displayed>Cooked"]);
+  release();
+  await settled();
+  expect(reported().slice(1)).toEqual(["42: 1/1 >Added, 2/1 >Added", "42: 2/0 Displayed>Cooked"]);
+});
+
+test("Start leaves alone what is done, also what a colleague has ticked that isn't to be seen here yet", async () => {
+  const { card, currentOrders, reported, syncNow } = open(
+    orderOf(
+      1,
+      [0, 1, 2].map((place) => cola(place, "Displayed")),
+    ),
+  );
+  syncNow.mockImplementation(async () =>
+    currentOrders.write([orderOf(1, [cola(0, "Displayed"), cola(1, "Cooked"), cola(2, "Displayed")])]),
+  );
+  card(1).cardItems[0]!.selected.write(true);
+  card(1).mMarkStarted!();
+  await settled();
+  expect(reported()).toEqual(["42: 1/0 Displayed>Cooked", "42: 1/2 Displayed>CookingStarted"]);
+});
+
+test.each<readonly [string, readonly ItemLifecycle[], ItemLifecycle]>([
+  ["of a started order", ["CookingStarted"], "CookingStarted"],
+  ["of one that waits", ["Displayed"], "Displayed"],
+  ["that a colleague has ticked", ["Added", "Cooked"], "Added"],
+  ["that was ticked before this screen was opened", ["Cooked"], "CookingStarted"],
+])("a dish %s goes back to its state before the tick", async (_, [start, ...later], back) => {
+  const { card, currentOrders, reported } = open(orderOf(1, [cola(0, start)]));
+  for (const state of later) currentOrders.write([orderOf(1, [cola(0, state)])]);
+  const { selected } = card(1).cardItems[0]!;
+  if (!selected.read()) selected.write(true);
+  selected.write(false);
+  await settled();
+  expect(reported().at(-1)).toMatch(new RegExp(`>${back}$`));
 });
 
 test.each([

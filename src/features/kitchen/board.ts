@@ -12,6 +12,7 @@ import type { OrderId, RestaurantId } from "../../model/ids.ts";
 import type { KdsTimerSettings, OrderSortBy } from "../../model/kitchen/boardSettings.ts";
 import { defaultDisplaySettings } from "../../model/kitchen/displayConfig.ts";
 import type { DisplayConfig, DisplaySettings } from "../../model/kitchen/displayConfig.ts";
+import { isForKitchen } from "../../model/kitchen/kitchenOrders.ts";
 import {
   kdsProductSelectionSource,
   partitionAdditionalProducts,
@@ -21,7 +22,7 @@ import {
 import type { MenuDocument } from "../../model/menu/menuDocument.ts";
 import type { ItemInfo } from "../../model/orders/item.ts";
 import { OrderInfo, orderLines } from "../../model/orders/orderInfo.ts";
-import { isAccepted, isInvalidated } from "../../model/orders/orderQuestions.ts";
+import { isAccepted } from "../../model/orders/orderQuestions.ts";
 import { userItems } from "../../model/storedItems.ts";
 import type { ExternalCourierJobsStore } from "../../stores/deliveryStore.ts";
 import type { KdsSettingsStore } from "../../stores/kdsSettingsStore.ts";
@@ -34,13 +35,13 @@ import type { KitchenLifecycleChange } from "./itemLifecycle.ts";
 import { KitchenCourierPickup, KitchenItemSplit, makeKitchenOrderCard } from "./orderCard.ts";
 import type { KitchenOrderCard, OrderCardEnv } from "./orderCard.ts";
 
-type OfSession = "currentTime" | "globalInfo" | "networkError" | "showMessage" | "tz" | "userStorage";
+type OfSession = "currentTime" | "globalInfo" | "networkError" | "restaurants" | "showMessage" | "tz" | "userStorage";
 export interface KitchenPageEnv extends Pick<Session, OfSession> {
   readonly backend: Pick<Backend, "updateOrderItemsLifecycleRequest">;
   readonly externalCourierJobsStore: Pick<ExternalCourierJobsStore, "externalCourierJobs">;
   readonly kdsSettingsStore: Pick<KdsSettingsStore, "displayConfigD" | "initialized">;
   readonly menuStore: Pick<MenuStore, "menusFull">;
-  readonly orderStore: Pick<OrderStore, "archiveTodayOrders" | "currentOrders" | "initialized" | "syncNow">;
+  readonly orderStore: Pick<OrderStore, "archiveTodayOrders" | "currentOrders" | "initialized" | "order" | "syncNow">;
 }
 
 /** What the kitchen's page shows. */
@@ -112,14 +113,16 @@ const sameSource = (a: CardSource, b: CardSource): boolean =>
 const sameElements = <T>(a: readonly T[], b: readonly T[]): boolean =>
   a.length === b.length && a.every((element, i) => element === b[i]);
 
+/** What the counter has put away the kitchen may still have to make. */
+const kitchenOrders = ({ orderStore, ...staff }: KitchenPageEnv): Dynamic<readonly OrderInfo[]> =>
+  combine(orderStore.currentOrders, orderStore.archiveTodayOrders, (current, archived) =>
+    [...current, ...archived.filter(isAccepted)].filter(isForKitchen(staff)),
+  );
+
 /** Changes only when something in it has; what hasn't stays the same object. */
-function cardSources(env: KitchenPageEnv): Dynamic<readonly CardSource[]> {
-  const { orderStore, kdsSettingsStore, menuStore, externalCourierJobsStore } = env;
+function cardSources(env: KitchenPageEnv, orders: Dynamic<readonly OrderInfo[]>): Dynamic<readonly CardSource[]> {
+  const { kdsSettingsStore, menuStore, externalCourierJobsStore } = env;
   const { displayConfigD, initialized } = kdsSettingsStore;
-  const orders = combine(orderStore.currentOrders, orderStore.archiveTodayOrders, (current, archived) => [
-    ...current,
-    ...archived.filter((order) => isAccepted(order) && !isInvalidated(order)),
-  ]);
   // Before the kitchen's choice of dishes is known it would get all of them.
   const splitter = combine(menuStore.menusFull, displayConfigD, initialized, (menus, config, isKnown) =>
     isKnown ? itemSplitter(menus, config) : () => noLines,
@@ -159,8 +162,11 @@ function reportUnseen(env: OrderCardEnv, cards: readonly KitchenOrderCard[]): vo
 }
 
 /** The cards of the orders. One whose order hasn't changed stays the same, unless it shows a tick that has failed. */
-function orderCards(env: KitchenPageEnv): Dynamic<readonly KitchenOrderCard[]> {
-  const cardEnv: OrderCardEnv = { ...env, underWay: new Map() };
+function orderCards(
+  env: KitchenPageEnv,
+  cardSourcesD: Dynamic<readonly CardSource[]>,
+): Dynamic<readonly KitchenOrderCard[]> {
+  const cardEnv: OrderCardEnv = { ...env, beforeTick: new Map(), underWay: new Map() };
   let made: ReadonlyMap<CardSource, KitchenOrderCard | undefined> = new Map();
   const isTrue = ({ orderId, cardItems }: KitchenOrderCard): boolean =>
     cardItems.every(({ itemInfo, selected }) => selected.read() === isTicked(cardEnv, orderId, itemInfo));
@@ -174,7 +180,7 @@ function orderCards(env: KitchenPageEnv): Dynamic<readonly KitchenOrderCard[]> {
     const cards = [...made.values()].flatMap((card) => card ?? []);
     reportUnseen(cardEnv, cards);
     return cards;
-  }, cardSources(env));
+  }, cardSourcesD);
 }
 
 /** What was started since the list before, and stands elsewhere now. */
@@ -190,7 +196,8 @@ export function kitchenState(env: KitchenPageEnv): KitchenBoard {
   const { globalInfo, tz, currentTime, userStorage, orderStore, kdsSettingsStore, menuStore } = env;
   startTask(orderStore.syncNow);
   const orderSortByRef = persistentRef(userItems.orderSortBy, userStorage);
-  const orderCardsD = sortKitchenCards(orderSortByRef, orderCards(env));
+  const orders = kitchenOrders(env);
+  const orderCardsD = sortKitchenCards(orderSortByRef, orderCards(env, cardSources(env, orders)));
   return {
     globalInfo,
     tz,
@@ -205,10 +212,10 @@ export function kitchenState(env: KitchenPageEnv): KitchenBoard {
     isLoading: combine(
       orderStore.initialized,
       kdsSettingsStore.initialized,
-      orderStore.currentOrders,
+      orders,
       menuStore.menusFull,
       // Menus come all at once; one that can't be read never does.
-      (hasOrders, hasSettings, orders, menus) => !hasOrders || !hasSettings || (orders.length > 0 && menus.size === 0),
+      (hasOrders, hasSettings, all, menus) => !hasOrders || !hasSettings || (all.length > 0 && menus.size === 0),
     ),
   };
 }

@@ -69,16 +69,26 @@ test("a card shows whose order it is, what the restaurant wants to see of it, an
   ]);
 });
 
+test("a time says of which day it is unless it is today's", () => {
+  const tomorrow = { requestedFulfillmentTime: addMilliseconds(noon, 24 * 3_600_000) };
+  const { currentTime } = show(orderOf(1, [line("Cola", 0, "Displayed")], tomorrow));
+  expect(shown(".kitchen--card-header--main")).toEqual(["13:00 | 11.03.2025"]);
+  currentTime.write(addMilliseconds(noon, 13 * 3_600_000));
+  expect(shown(".kitchen--card-header--main")).toEqual(["13:00"]);
+});
+
 test("each touch on a line is one tick; what hasn't changed stays under the finger", async () => {
   const lines = (...all: readonly ItemInfo[]) => [orderOf(1, all, { deletedItems: [line("Cola", 9, "Displayed")] })];
-  const { currentOrders, report, reported } = show(
+  const { currentOrders, holdAnswers, reported } = show(
     ...lines(line("Cola", 0, "Displayed"), line("Margherita", 1, "Displayed")),
   );
-  report.mockReturnValue(new Promise(() => {}));
+  const release = holdAnswers();
   const [first, second, deleted] = document.querySelectorAll("li");
   await userEvent.click(first!);
   await userEvent.click(second!.querySelector("input")!);
   await userEvent.click(deleted!);
+  release();
+  await drawn();
   expect(reported()).toEqual(["42: 1/0 Displayed>Cooked", "42: 1/1 Displayed>Cooked"]);
   expect(shown(".u-line-through")).toEqual(["1x | Cola", "1x | Margherita", "1x | Cola (Deleted)"]);
   const boxes = (): readonly HTMLInputElement[] => [...document.querySelectorAll<HTMLInputElement>("li input")];
@@ -97,22 +107,24 @@ test("the second half of a double tap presses nothing that the first has brought
   await userEvent.dblClick(byId("Kitchen.markStarted"));
   expect(shown(".kitchen--card-actions")).toEqual(["Finish"]);
   expect(reported()).toEqual(["42: 1/0 Displayed>CookingStarted"]);
-  await new Promise((resolve) => setTimeout(resolve, 400));
+  await wait(600);
   await userEvent.click(byId("Kitchen.markDone"));
   expect(shown("h2")).toEqual(["All orders are handled"]);
 });
 
 test("who keeps tapping Start until it answers doesn't finish the order", async () => {
-  const { currentOrders, report, reported } = show(orderOf(1, [line("Cola", 0, "Displayed")]));
-  report.mockReturnValue(new Promise(() => {}));
+  const { currentOrders, holdAnswers, reported } = show(orderOf(1, [line("Cola", 0, "Displayed")]));
+  const release = holdAnswers();
   await userEvent.click(byId("Kitchen.markStarted"));
-  await new Promise((resolve) => setTimeout(resolve, 400));
+  await wait(600); // else the next one counts as the second half of a double tap
   currentOrders.write([orderOf(1, [line("Cola", 0, "CookingStarted")])]);
   const finish = byId("Kitchen.markDone");
   await userEvent.click(finish, { force: true });
   expect(reported()).toEqual(["42: 1/0 Displayed>CookingStarted"]);
-  await new Promise((resolve) => setTimeout(resolve, 600)); // else it counts as the second half of a double tap
+  await wait(600);
   await userEvent.click(finish);
+  release();
+  await drawn();
   expect(reported()).toHaveLength(2);
 });
 
@@ -122,24 +134,27 @@ test("a tap meant for what has just made way finishes no other order and ticks n
       id,
       dishes.map((name, i) => line(name, i, "CookingStarted")),
     );
-  const { currentOrders, report, reported } = show(started(1, "Cola"), started(2, "Cola"));
-  report.mockReturnValue(new Promise(() => {}));
+  const { currentOrders, reported } = show(started(1, "Cola"), started(2, "Cola"));
   const tap = (element: Element): boolean =>
     element.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
   const finish = (): boolean => tap(byId("Kitchen.markDone"));
   finish();
   currentOrders.write([started(2, "Cola")]);
   finish();
+  await drawn();
   expect(reported()).toEqual(["42: 1/0 CookingStarted>ReadyToBeServed"]);
   await wait(500);
   currentOrders.write([started(2, "Cola", "Margherita")]);
   tap(document.querySelectorAll(".kitchen--card-line")[1]!);
+  await drawn();
   expect(reported()).toHaveLength(1);
   currentOrders.write([started(1, "Cola"), started(2, "Cola", "Margherita")]);
   finish();
+  await drawn();
   expect(reported()).toHaveLength(1);
   await wait(500);
   finish();
+  await drawn();
   expect(reported()).toHaveLength(2);
 });
 
@@ -148,7 +163,7 @@ test("a tap that closes a menu does nothing else", async () => {
   await userEvent.click(byId("kdsSortByMenu"));
   await userEvent.click(find(".kitchen--card-line"), { force: true });
   expect(reported()).toEqual([]);
-  await wait(400); // else it counts as the second half of a double tap
+  await wait(600); // else it counts as the second half of a double tap
   await userEvent.click(find(".kitchen--card-line"));
   expect(reported()).toHaveLength(1);
 });

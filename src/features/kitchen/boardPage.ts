@@ -1,12 +1,10 @@
 import "./kitchen.css";
 import { equal } from "../../core/schema.ts";
-import type { Prop } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { keyedList } from "../../fennic/dom/keyedList.ts";
 import { withClass } from "../../fennic/dom/props.ts";
-import { combine, constDyn, dynChanges, forEachDyn, holdUniqDyn, uniqDyn, uniqDynBy } from "../../fennic/dynamic.ts";
+import { combine, constDyn, forEachDyn, holdUniqDyn, uniqDynBy } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
-import { subscribeEvent } from "../../fennic/event.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { KdsDisplaySetting } from "../../model/kitchen/displayConfig.ts";
 import { loadingIndicator, mainContent } from "../../ui/elements.ts";
@@ -17,56 +15,16 @@ import type { PageLayout } from "../../ui/pageLayout.ts";
 import { kitchenState } from "./board.ts";
 import type { KitchenBoard, KitchenPageEnv } from "./board.ts";
 import { kitchenSortMenu } from "./cardOrder.ts";
+import { comesToItsPlace, ignoreMistakenTaps } from "./mistakenTaps.ts";
 import type { KitchenOrderCard } from "./orderCard.ts";
 import { kitchenCard } from "./orderCardView.ts";
 import { kitchenTimerMenu } from "./timerSettings.ts";
 
-/** Keeps mistaken taps from the element and what is in it. */
-const ignoreTaps =
-  (isMistake: (tap: MouseEvent) => boolean): Prop =>
-  (element) =>
-    element.addEventListener(
-      "click",
-      (event) => {
-        if (event.detail === 0 || !isMistake(event)) return; // 0: from the keyboard
-        event.stopPropagation();
-        event.preventDefault();
-      },
-      { capture: true },
-    );
-
-/**
- * A floury finger taps twice. By the second tap the first may have brought another card under it, or "Finish" to where
- * "Start" was: that one counts for nothing.
- */
-const ignoreSecondTaps: Prop = (element) => {
-  let last: PointerEvent | undefined;
-  let isSecond = false;
-  const isSameTap = (a: PointerEvent, b: PointerEvent): boolean =>
-    b.timeStamp - a.timeStamp < 400 && Math.hypot(b.clientX - a.clientX, b.clientY - a.clientY) < 24;
-  element.addEventListener(
-    "pointerdown",
-    (event) => {
-      isSecond = last !== undefined && isSameTap(last, event);
-      last = event;
-    },
-    { capture: true },
-  );
-  ignoreTaps(() => isSecond)(element);
-};
-
-/**
- * What has only just come to its place gets no tap: that was meant for what stood there before. Else who taps "Finish" until it
- * answers would finish the next order, too, and a dish that is added would be ticked unseen.
- */
-function ignoreTapsAfterMove(index: Dynamic<number>, card: Dynamic<KitchenOrderCard>, isPushedIn: boolean): Prop {
-  const places = combine(index, card, (place, { cardItems }) =>
+/** Changes when the card comes to another place, or another dish to some place on it. */
+const placesOf = (index: Dynamic<number>, card: Dynamic<KitchenOrderCard>): Dynamic<string> =>
+  combine(index, card, (place, { cardItems }) =>
     [place, ...cardItems.map(({ deleted, itemInfo }) => (deleted ? "" : itemInfo.name))].join("\n"),
   );
-  let movedAt = isPushedIn ? performance.now() : -Infinity;
-  subscribeEvent(() => (movedAt = performance.now()), dynChanges(uniqDyn(places)));
-  return ignoreTaps(({ timeStamp }) => timeStamp - movedAt < 500);
-}
 
 function cards(board: KitchenBoard): void {
   const { orderCardsD, displaySettingsD } = board;
@@ -92,7 +50,7 @@ function cards(board: KitchenBoard): void {
         byOrder.map((all) => all.get(first.orderId) ?? first),
       );
       const { props, ...shown } = kitchenCard(card, { ...board, display });
-      return { ...shown, props: [...props, ignoreTapsAfterMove(index, card, index.read() < places)] };
+      return { ...shown, props: [...props, comesToItsPlace(placesOf(index, card), index.read() < places)] };
     },
   });
   forEachDyn(({ length }) => (places = length), orderCardsD); // from now on a new card may push others away
@@ -118,7 +76,7 @@ function kitchenView(board: KitchenBoard): PageLayout {
       },
     },
     body: () =>
-      mainContent([withClass("content-wrapper__main--tabs background kitchen"), ignoreSecondTaps], () => {
+      mainContent([withClass("content-wrapper__main--tabs background kitchen"), ignoreMistakenTaps], () => {
         whenDyn(isEmpty, () =>
           dynWidgetWith(holdUniqDyn(isLoading), (waits) => (waits ? loadingIndicator("") : allHandled())),
         );

@@ -1,9 +1,9 @@
-import { formatTimeHM, utcToLocalDateTime } from "../../core/localDateTime.ts";
+import { formatDateTimeDMY, formatTimeHM, utcToLocalDateTime } from "../../core/localDateTime.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import { dynText, el, text } from "../../fennic/dom/builder.ts";
-import { whenDyn } from "../../fennic/dom/dynWidget.ts";
+import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { dynClasses, dynClassWhen, withClass } from "../../fennic/dom/props.ts";
-import { combine, uniqDyn } from "../../fennic/dynamic.ts";
+import { combine, holdUniqDyn, uniqDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { shortDurationText } from "../../i18n/durationText.ts";
 import { translateText } from "../../i18n/texts.ts";
@@ -49,8 +49,8 @@ export function cardTimer(
   el("div", [withClass("kitchen--card-header--main"), level], () => {
     whenDyn(showsTime, () =>
       el("div", [], () => {
-        const time = card.map((shown) => kitchenTargetTime(shown) ?? shown.orderedAt);
-        dynText(uniqDyn(time).map((shown) => formatTimeHM(utcToLocalDateTime(shown, tz))));
+        const time = card.map((shown) => utcToLocalDateTime(kitchenTargetTime(shown) ?? shown.orderedAt, tz));
+        dynText(uniqDyn(time.map(formatTimeHM)));
         whenDyn(
           card.map(({ requestedTime }) => requestedTime !== undefined),
           () => {
@@ -58,6 +58,12 @@ export function cardTimer(
             iconWith([level], iconAccessTime);
           },
         );
+        const otherDate = combine(time, now, (shown, today) =>
+          shown.date === utcToLocalDateTime(today, tz).date ? undefined : formatDateTimeDMY(shown),
+        );
+        dynWidgetWith(holdUniqDyn(otherDate), (date) => {
+          if (date) el("div", [withClass("kitchen--card-header--date")], () => text(date));
+        });
       }),
     );
     whenDyn(

@@ -1,22 +1,27 @@
 import type { Backend } from "../../backend/backend.ts";
 import type { Result } from "../../core/result.ts";
 import { startTask } from "../../core/task.ts";
+import { inOwnTurn } from "../../core/turns.ts";
 import { newRootDynamic } from "../../fennic/dynamic.ts";
 import { Ref } from "../../fennic/ref.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { OrderId, RestaurantId } from "../../model/ids.ts";
 import type { ItemInfo, ItemLifecycle } from "../../model/orders/item.ts";
+import { orderLines } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { OrderItemsLifecycleChange, UpdateOrderItemsLifecycleResponse } from "../../model/orders/orderRequests.ts";
+import { liveOrder } from "../../stores/orderById.ts";
 import type { OrderStore } from "../../stores/orderStore.ts";
 import type { Session } from "../session.ts";
 
 /** What reports on the state of lines need. */
 export interface ItemReportsEnv extends Pick<Session, "networkError"> {
   readonly backend: Pick<Backend, "updateOrderItemsLifecycleRequest">;
-  readonly orderStore: Pick<OrderStore, "syncNow">;
+  readonly orderStore: Pick<OrderStore, "order" | "syncNow">;
   /** By line, the last change reported from here, for as long as the orders may not show it yet. */
   readonly underWay: Map<string, ReportUnderWay>;
+  /** By line, its last state in which it wasn't done: there it goes back when the cook takes the tick off. */
+  readonly beforeTick: Map<string, ItemLifecycle>;
 }
 interface ReportUnderWay {
   readonly change: OrderItemsLifecycleChange;
@@ -47,6 +52,28 @@ function kitchenLifecycleResult(
   return false;
 }
 
+/**
+ * Runs the report once those on the same orders that were made before it have ended: one that overtook another would be undone
+ * by it. It asks for all its turns at once, so that two reports never wait for each other.
+ */
+async function inTurnOfOrders<T>(orders: ReadonlySet<OrderId>, report: () => Promise<T>): Promise<T> {
+  let end = (): void => {};
+  const over = new Promise<void>((resolve) => (end = resolve));
+  const turn = (id: OrderId): Promise<void> =>
+    new Promise((begin) => {
+      void inOwnTurn(`dishes of order ${id}`, () => {
+        begin();
+        return over;
+      });
+    });
+  try {
+    await Promise.all([...orders].map(turn));
+    return await report();
+  } finally {
+    end();
+  }
+}
+
 /** Reports new states to the backend, in one request. */
 export function updateItemsLifecycle(
   env: ItemReportsEnv,
@@ -69,7 +96,10 @@ export function updateItemsLifecycle(
   }
   startTask(async (signal) => {
     const changes = sent.map(([, change]) => change);
-    const answer = await backend.updateOrderItemsLifecycleRequest({ restaurantId, changes }, signal);
+    const orders = new Set(wanted.map(({ orderId }) => orderId));
+    const answer = await inTurnOfOrders(orders, () =>
+      backend.updateOrderItemsLifecycleRequest({ restaurantId, changes }, signal),
+    );
     if (kitchenLifecycleResult(env, answer)) await orderStore.syncNow(signal);
     for (const [key, change] of sent) if (underWay.get(key)?.change === change) underWay.delete(key);
   });
@@ -82,26 +112,45 @@ export const markCardItems = (
   itemLifecycle: ItemLifecycle,
 ): void => updateItemsLifecycle(env, restaurantId, [{ orderId, items, itemLifecycle }]);
 
-const isDone = ({ itemLifecycle: state }: Pick<ItemInfo, "itemLifecycle">): boolean =>
-  state === "Cooked" || state === "ReadyToBeServed";
+const isDone = (state: ItemLifecycle | undefined): boolean => state === "Cooked" || state === "ReadyToBeServed";
 
 /**
- * Whether the line counts as done. What has just been ticked here holds as long as the orders haven't caught up with it: else
- * a change of the order, such as the tick before, would undo this one for a moment, just when the cook looks.
+ * The line's state. What has just been reported from here holds as long as the orders haven't caught up with it: else a change of
+ * the order, such as the tick before, would undo this one for a moment, just when the cook looks.
  */
-export function isTicked({ underWay }: ItemReportsEnv, orderId: OrderId, line: ItemInfo): boolean {
+export function stateOfLine({ underWay }: ItemReportsEnv, orderId: OrderId, line: ItemInfo): ItemLifecycle | undefined {
   const key = lineKey(orderId, line);
   const report = underWay.get(key);
-  if (report?.earlier.includes(line.itemLifecycle)) return isDone(report.change);
+  if (report?.earlier.includes(line.itemLifecycle)) return report.change.itemLifecycle;
   underWay.delete(key);
-  return isDone(line);
+  return line.itemLifecycle;
 }
+export const isTicked = (env: ItemReportsEnv, orderId: OrderId, line: ItemInfo): boolean =>
+  isDone(stateOfLine(env, orderId, line));
+
+/** Begins what isn't done yet, by the order as it is now: a colleague may just have ticked a dish. */
+export const startItems = (env: ItemReportsEnv, order: OrderInfo, items: readonly ItemInfo[]): void =>
+  startTask(async (signal) => {
+    await env.orderStore.syncNow(signal);
+    const wanted = new Set(items.map((line) => lineKey(order.id, line)));
+    const now = orderLines(liveOrder(env, order.id).read() ?? order);
+    const waiting = now.filter((line) => wanted.has(lineKey(order.id, line)) && !isTicked(env, order.id, line));
+    markCardItems(env, order, waiting, "CookingStarted");
+  });
 
 /** The cook's tick on a line. Each write is reported. */
 export function itemSelectionRef(env: ItemReportsEnv, order: OrderInfo, line: ItemInfo): Ref<boolean> {
-  const { dynamic, modify, read } = newRootDynamic(isTicked(env, order.id, line));
+  const { beforeTick } = env;
+  const key = lineKey(order.id, line);
+  function isTickedNow(): boolean {
+    const state = stateOfLine(env, order.id, line);
+    if (state && !isDone(state)) beforeTick.set(key, state);
+    return isDone(state);
+  }
+  const { dynamic, modify, read } = newRootDynamic(isTickedNow());
   return new Ref(dynamic, (f) => {
+    isTickedNow();
     modify(f);
-    markCardItems(env, order, [line], read() ? "Cooked" : "Displayed");
+    markCardItems(env, order, [line], read() ? "Cooked" : (beforeTick.get(key) ?? "CookingStarted"));
   });
 }

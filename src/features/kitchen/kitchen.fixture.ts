@@ -1,4 +1,4 @@
-import { vi } from "vitest";
+import { onTestFinished, vi } from "vitest";
 import { unsafeDecode } from "../../core/schema.ts";
 import type { Json } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
@@ -11,6 +11,7 @@ import type { MenuDocument } from "../../model/menu/menuDocument.ts";
 import { menuIds, wholeMenu } from "../../model/menu/wholeMenu.fixture.ts";
 import type { ItemInfo, ItemLifecycle } from "../../model/orders/item.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { testRestaurant } from "../../model/staff/testStaff.fixture.ts";
 import { decided, testOrder } from "../../stores/scriptedLiveData.fixture.ts";
 import { testSession } from "../testSession.fixture.ts";
 import type { KitchenPageEnv } from "./board.ts";
@@ -26,9 +27,11 @@ export const line = (name: string, itemIndex: number, itemLifecycle?: ItemLifecy
   name,
   note: undefined,
 });
+const deliveryTime = UTCTime("2025-03-10T11:00Z");
+const accepted = { ...decided.confirmation!, status: { tag: "Accepted", deliveryTime } } as const;
 export const orderOf = (id: number, items: readonly ItemInfo[], changes: Partial<OrderInfo> = {}): OrderInfo =>
   testOrder(id, {
-    confirmation: decided.confirmation,
+    confirmation: accepted,
     deletedItems: undefined,
     items: [items],
     orderedAt: (noon + id * 60_000) as UTCTime,
@@ -50,6 +53,9 @@ const allDishes = unsafeDecode(DisplayConfig, { otherProducts: [], products: [] 
 const read = decodeMenuDocument(wholeMenu);
 const menu = read.ok ? read.value : emptyMenu;
 
+/** The restaurants with a kitchen display; the last one has no menu. */
+const kitchens = [42, 43, 99].map((id) => testRestaurant({ id: RestaurantId(id), vekKdsEnabled: true }));
+
 /** For tests: what surrounds a kitchen display, in the test's hands. */
 export function testKitchen(...orders: readonly OrderInfo[]) {
   const currentOrders = newRef(orders);
@@ -61,10 +67,16 @@ export function testKitchen(...orders: readonly OrderInfo[]) {
   const initialized = newRef(true);
   const jobs = newRef<ReadonlyMap<number, ExternalCourierJob>>(new Map());
   const currentTime = newRef(noon);
-  const report = vi.fn<KitchenPageEnv["backend"]["updateOrderItemsLifecycleRequest"]>(async () => ({
-    ok: true,
-    value: { success: true },
-  }));
+  const taken = { ok: true, value: { success: true } } as const;
+  const report = vi.fn<KitchenPageEnv["backend"]["updateOrderItemsLifecycleRequest"]>(async () => taken);
+  /** Lets reports wait for their answers until it is called, or the test ends. */
+  function holdAnswers(): () => void {
+    let release = (): void => {};
+    const released = new Promise<typeof taken>((resolve) => (release = () => resolve(taken)));
+    report.mockReturnValue(released);
+    onTestFinished(release);
+    return release;
+  }
   const showMessage = vi.fn<KitchenPageEnv["showMessage"]>();
   const networkError = vi.fn<KitchenPageEnv["networkError"]>();
   const syncNow = vi.fn<KitchenPageEnv["orderStore"]["syncNow"]>(async () => {});
@@ -79,9 +91,11 @@ export function testKitchen(...orders: readonly OrderInfo[]) {
       currentOrders: currentOrders.dynamic,
       archiveTodayOrders: archiveTodayOrders.dynamic,
       initialized: initialized.dynamic,
+      order: (id) => currentOrders.dynamic.map((all) => all.find((order) => order.id === id)),
       syncNow,
     },
     showMessage,
+    staffInfo: { restaurants: kitchens },
   });
   /** Each request as "restaurant: order/line old>new, …". */
   const reported = (): readonly string[] =>
@@ -98,6 +112,7 @@ export function testKitchen(...orders: readonly OrderInfo[]) {
     currentOrders,
     currentTime,
     displayConfig,
+    holdAnswers,
     initialized,
     jobs,
     menus,

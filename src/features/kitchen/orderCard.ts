@@ -9,7 +9,7 @@ import { ItemInfo } from "../../model/orders/item.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../model/orders/orderInfo.ts";
 import { orderLines } from "../../model/orders/orderInfo.ts";
 import type { Session } from "../session.ts";
-import { itemSelectionRef, markCardItems, updateItemsLifecycle } from "./itemLifecycle.ts";
+import { itemSelectionRef, markCardItems, startItems, stateOfLine, updateItemsLifecycle } from "./itemLifecycle.ts";
 import type { ItemReportsEnv } from "./itemLifecycle.ts";
 
 const lines = array(ItemInfo);
@@ -54,11 +54,15 @@ export interface OrderCardEnv extends ItemReportsEnv, Pick<Session, "showMessage
 const isStarted = ({ itemLifecycle: state }: ItemInfo): boolean =>
   state === "CookingStarted" || state === "Cooked" || state === "ReadyToBeServed";
 
-/** Finishes the kitchen's lines, and offers to set each back to the state that it had on the card. */
+/** Finishes the kitchen's lines, and offers to set each back to the state that it had. */
 function markDone(env: OrderCardEnv, order: OrderInfo, items: readonly ItemInfo[]): void {
   const { id: orderId, restaurantId } = order;
+  const before = items.map((line) => ({
+    orderId,
+    items: [line],
+    itemLifecycle: stateOfLine(env, orderId, line) ?? "Displayed",
+  }));
   markCardItems(env, order, items, "ReadyToBeServed");
-  const before = items.map((line) => ({ orderId, items: [line], itemLifecycle: line.itemLifecycle ?? "Displayed" }));
   env.showMessage(translateText("views.kitchen.orders.card.doneClicked"), {
     actionText: translateText("generic.undo"),
     actionHandler: () => updateItemsLifecycle(env, restaurantId, before),
@@ -92,7 +96,7 @@ export function makeKitchenOrderCard(
     confirmedDeliveryTime: confirmation?.status.tag === "Accepted" ? confirmation.status.deliveryTime : undefined,
     orderedAt: order.orderedAt ?? order.updatedAt,
     isStartedCooking,
-    mMarkStarted: isStartedCooking ? undefined : () => markCardItems(env, order, items, "CookingStarted"),
+    mMarkStarted: isStartedCooking ? undefined : () => startItems(env, order, items),
     mUndoMarkStarted: items.some(isStarted) ? () => markCardItems(env, order, items, "Displayed") : undefined,
     mMarkDone: isStartedCooking ? () => markDone(env, order, items) : undefined,
     courierPickup,

@@ -49,6 +49,7 @@ import { courierProviderIcon } from "../delivery/courierRules.ts";
 import { itemCategoryAndChoices, itemModifierList, itemNoteLine } from "../orders/itemDetails.ts";
 import type { KitchenBoard } from "./board.ts";
 import { cardTimer } from "./cardTimer.ts";
+import { comesToItsPlace } from "./mistakenTaps.ts";
 import { KitchenCourierPickup } from "./orderCard.ts";
 import type { KitchenCardItem, KitchenOrderCard } from "./orderCard.ts";
 
@@ -247,13 +248,14 @@ function lines(card: Card, display: CardDisplay): void {
 }
 
 function actions(card: Card): void {
-  type Name = "mMarkStarted" | "mUndoMarkStarted" | "mMarkDone";
-  const offer = (name: Name, fieldId: string, button: (action: Action) => void): void =>
+  const names = ["mMarkStarted", "mUndoMarkStarted", "mMarkDone"] as const;
+  const offer = (name: (typeof names)[number], fieldId: string, button: (action: Action) => void): void =>
     whenDyn(
       card.map((now) => now[name] !== undefined),
       () => button(withFieldId(fieldId, () => card.read()[name]?.())),
     );
-  el("footer", [withClass("kitchen--card-actions")], () => {
+  const offered = card.map((now) => names.filter((name) => now[name]).join(" "));
+  el("footer", [withClass("kitchen--card-actions"), comesToItsPlace(offered)], () => {
     offer("mMarkStarted", "Kitchen.markStarted", (action) =>
       mdcButton(action, {}, () => text(translateText("views.kitchen.orders.card.start"))),
     );

@@ -84,7 +84,7 @@ export function incomingOrdersPage(env: IncomingOrdersEnv): PageLayout {
   const isEmpty = orders.map(({ length }) => length === 0);
   const row = (order: OrderInfo): void =>
     order.fulfillmentMethod.tag === "DineIn"
-      ? orderListRow({ ...env, order, displayDate: false, withKdsIndicators: false })
+      ? orderListRow({ ...env, order, dates: "OtherDays", withKdsIndicators: false })
       : incomingOrderRow(order, env);
   return pageWithToolbar({
     toolbar: {

@@ -226,10 +226,17 @@ function plannedEntries(orders: readonly OrderInfo[], tz: TZLabel): readonly Ord
   ]);
 }
 
+const datesInRows = {
+  CurrentOrdersMode: "OtherDays",
+  PlannedOrdersMode: "None",
+  ArchivedOrdersMode: "None",
+  SearchOrdersMode: "All",
+} as const;
+
 function orderList(orders: Orders, env: OrderListEnv): void {
   const { mode, tz, staffInfo, viewOrder } = env;
   const withKdsIndicators = staffInfo.restaurants.some(({ vekKdsEnabled }) => vekKdsEnabled);
-  const displayDate = mode.tag === "SearchOrdersMode";
+  const dates = datesInRows[mode.tag];
   const entries = orders.map((now) => {
     if (!now.ok) return [];
     return mode.tag === "PlannedOrdersMode" ? plannedEntries(now.value, tz) : now.value;
@@ -238,7 +245,7 @@ function orderList(orders: Orders, env: OrderListEnv): void {
   dynWidgetWith(state, (hasOrders) => {
     if (typeof hasOrders === "string") return emptyState(undefined, () => text(hasOrders));
     if (hasOrders) {
-      const row = (order: OrderInfo): void => orderListRow({ ...env, order, displayDate, withKdsIndicators });
+      const row = (order: OrderInfo): void => orderListRow({ ...env, order, dates, withKdsIndicators });
       return orderRows({ entries, viewOrder, row });
     }
     if (mode.tag !== "CurrentOrdersMode") return noOrders(env);

@@ -1,8 +1,10 @@
+import type { Day } from "../../core/day.ts";
 import { formatDateTimeDMYHM, formatTimeHM, utcToLocalDateTime } from "../../core/localDateTime.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
-import { el, text } from "../../fennic/dom/builder.ts";
+import { dynText, el, text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
 import { attrs, dynClassUnless, withClass } from "../../fennic/dom/props.ts";
+import { uniqDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { formatMoney } from "../../i18n/currency.ts";
 import { shortDurationText } from "../../i18n/durationText.ts";
@@ -34,8 +36,8 @@ import type { PreparationStatus } from "./preparationStatus.ts";
 
 interface OrderRowInput extends Pick<Session, "currentTime" | "tz" | "isTablet" | "externalCourierJobsStore"> {
   readonly order: OrderInfo;
-  /** Whether the time has its date with it. */
-  readonly displayDate: boolean;
+  /** Which times have their date with them. None has where the list itself says of which day it is. */
+  readonly dates: "All" | "OtherDays" | "None";
   /** Whether the row says how far the kitchen is, rather than only that all is ready. */
   readonly withKdsIndicators: boolean;
 }
@@ -119,11 +121,13 @@ function stateCell({ confirmation, invalidation }: OrderInfo): void {
   else if (confirmation?.status.tag === "Rejected") cell(iconClose, translateText("order.status.rejected"));
 }
 
-function timeText({ order, displayDate, tz }: OrderRowInput): string {
+function timeText({ order, dates, tz }: OrderRowInput, today: Day): string {
   const { orderedAt, requestedFulfillmentTime: requested } = order;
   const time = requested ?? orderedAt;
   if (time === undefined) return "";
-  const shown = (displayDate ? formatDateTimeDMYHM : formatTimeHM)(utcToLocalDateTime(time, tz));
+  const local = utcToLocalDateTime(time, tz);
+  const hasDate = dates === "All" || (dates === "OtherDays" && local.date !== today);
+  const shown = (hasDate ? formatDateTimeDMYHM : formatTimeHM)(local);
   return requested === undefined ? shown : `${translateText("order.for")} ${shown}`;
 }
 
@@ -135,7 +139,8 @@ function timeCell(input: OrderRowInput, status: PreparationStatus | undefined): 
         text(`${preparationStatusText(status)}, `);
       });
     }
-    text(timeText(input));
+    const { currentTime, tz } = input;
+    dynText(uniqDyn(currentTime.map((now) => timeText(input, utcToLocalDateTime(now, tz).date))));
   });
 }
 

@@ -121,6 +121,16 @@ test("the right side holds the time, the papers and the payment", () => {
   expect(titles).toEqual(["FV 1/2024", "Fiscalized"]);
 });
 
+test("an order that is due on another day says on which, until that day has come", () => {
+  const currentTime = newRef(now);
+  const tomorrow = order(1, { requestedFulfillmentTime: addMilliseconds(now, 24 * 3_600_000) });
+  showCurrent([tomorrow], { currentTime: currentTime.dynamic });
+  const time = (): string => cells("time")[0]!.replace(/^\W*/, "");
+  expect(time()).toMatch(/^for \d\d\.\d\d\.\d{4} \d\d:\d\d$/);
+  currentTime.write(addMilliseconds(now, 24 * 3_600_000));
+  expect(time()).toMatch(/^for \d\d:\d\d$/);
+});
+
 test("what the kitchen has done shows as a badge, or as a check where there is no kitchen display", () => {
   const orders = [order(1, cooked("CookingStarted", undefined)), order(2, cooked("ReadyToBeServed", undefined))];
   const marks = (): readonly (string | null)[] =>

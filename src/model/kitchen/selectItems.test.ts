@@ -34,19 +34,22 @@ const catalogue = unsafeDecode(Catalogue, {
     [ids.entry2]: { ...cola, category: ids.drinks, name: { en: "Coffee", pl: "Kawa" } },
   },
 });
+const categoryNamed = (name: string) => ({ ...wholeCatalogue.categories[ids.pizzas]!, name });
+const dishIn = (category: string, name: string) => ({ ...cola, category, name: { pl: name } });
 const args = { catalogue, locale: "EN", restaurantId: RestaurantId(42) } as const;
 
+/** A dish; of a name like "Margherita / Hawaii" with both halves. */
 function line(name: string, partCategory?: string): ItemInfo {
-  const part = {
+  const productParts = name.split(" / ").map((product) => ({
     category: partCategory ?? null,
     modifiers: [],
     parameters: [],
-    product: name,
+    product,
     value: 1,
     vatRate: null,
-  };
+  }));
   return unsafeDecode(ItemInfo, {
-    description: { tag: "ProductDescription", modifiers: [], parameters: [], productParts: [part], vatRate: null },
+    description: { tag: "ProductDescription", modifiers: [], parameters: [], productParts, vatRate: null },
     discounts: [],
     name,
     quantity: 1,
@@ -108,6 +111,36 @@ test.each<readonly [string, AppliedSelection<Printables>, ItemInfo, boolean]>([
   ["any other line at a table", printer({ printedOtherProducts: others("EveryOtherProduct") }), unknown, false],
 ])("%s", (_name, applied, item, isSelected) => {
   expect(runCatalogueQuery(args, isItemInProductSelection(applied, item))).toBe(isSelected);
+});
+
+const hawaii = ids.entry3;
+const pizzeria = unsafeDecode(Catalogue, {
+  ...wholeCatalogue,
+  categories: { [ids.pizzas]: categoryNamed("Pizza"), [ids.drinks]: categoryNamed("Drinks") },
+  products: {
+    [ids.margherita]: dishIn(ids.pizzas, "Margherita"),
+    [hawaii]: dishIn(ids.pizzas, "Hawaii"),
+    [ids.cola]: dishIn(ids.drinks, "Cola"),
+    [ids.entry1]: dishIn(ids.drinks, "margherita"), // the cocktail
+  },
+});
+test.each<readonly [string, readonly string[], ItemInfo, boolean]>([
+  ["a pizza of two halves comes out where one of them does", [hawaii], line("Margherita / Hawaii", "Pizza"), true],
+  ["but not where neither does", [ids.cola], line("Margherita / Hawaii", "Pizza"), false],
+  ["of two dishes of one name the one in the line's category counts", [ids.entry1], line("Margherita", "Pizza"), false],
+  ["whatever their order", [ids.margherita], line("Margherita", "Pizza"), true],
+  ["and the other one in its own", [ids.entry1], line("Margherita", "Drinks"), true],
+  ["what has left the menu comes out where others of its category do", [hawaii], line("Capri", "Pizza"), true],
+  ["but not elsewhere", [ids.cola], line("Capri", "Pizza"), false],
+  ["also half of it", [hawaii], line("Capri / Margherita", "Pizza"), true],
+  ["and where the only one of its category did", [ids.entry2], line("Capri", "Pizza"), true],
+  ["what has gone to another category comes out there, too", [ids.cola], line("Cola", "Pizza"), true],
+])("%s", (_name, chosen, item, isSelected) => {
+  const applied = printer({
+    printedOrdersWithProducts: chosen.flatMap((product) => single({ product }).printedOrdersWithProducts),
+    includedProducts: { 42: [ids.margherita, hawaii, ids.cola, ids.entry1] },
+  });
+  expect(runCatalogueQuery({ ...args, catalogue: pizzeria }, isItemInProductSelection(applied, item))).toBe(isSelected);
 });
 
 test("an empty selection takes every line that the catalogue knows", () => {

@@ -33,13 +33,15 @@ export interface CatalogueQueryArgs {
 }
 
 type Named = ReadonlyMap<MenuEntityId, { readonly name: LocalizedText }>;
+/** The entries of each name, by ascending id. */
+type ByName = ReadonlyMap<string, readonly MenuEntityId[]>;
 
 /** Finds entries by name; of several with the same one the one with the greatest id. */
 class CatalogueTables {
   readonly args: CatalogueQueryArgs;
-  #categories: ReadonlyMap<string, MenuEntityId> | undefined;
-  #products: ReadonlyMap<string, MenuEntityId> | undefined;
-  #containers: ReadonlyMap<string, MenuEntityId> | undefined;
+  #categories: ByName | undefined;
+  #products: ByName | undefined;
+  #containers: ByName | undefined;
   constructor(args: CatalogueQueryArgs) {
     this.args = args;
   }
@@ -48,28 +50,41 @@ class CatalogueTables {
   }
   category(name: string): MenuEntityId | undefined {
     this.#categories ??= byName(this.args.catalogue.categories, (category) => [category.name]);
-    return this.#categories.get(normalizeCatalogueName(name));
+    return lastNamed(this.#categories, name);
   }
-  product(name: string): MenuEntityId | undefined {
+  /** With a category only a dish of that. */
+  product(name: string, category?: MenuEntityId): MenuEntityId | undefined {
     const { products } = this.args.catalogue;
     this.#products ??= this.#byLocalizedName(products);
-    return this.#products.get(normalizeCatalogueName(name)) ?? findInAnyLanguage(products, name);
+    const isWanted = (id: MenuEntityId): boolean => category === undefined || products.get(id)!.category === category;
+    return lastNamed(this.#products, name, isWanted) ?? lastNamed(inAnyLanguage(products), name, isWanted);
   }
   packagingContainer(name: string): MenuEntityId | undefined {
     const { packagingContainers: containers } = this.args.catalogue;
     this.#containers ??= this.#byLocalizedName(containers);
-    return this.#containers.get(normalizeCatalogueName(name)) ?? findInAnyLanguage(containers, name);
+    return lastNamed(this.#containers, name) ?? lastNamed(inAnyLanguage(containers), name);
   }
 }
-const byName = <T>(entries: ReadonlyMap<MenuEntityId, T>, names: (entry: T) => readonly string[]) =>
-  new Map([...entries].flatMap(([id, entry]) => names(entry).map((name) => [normalizeCatalogueName(name), id])));
+function byName<T>(entries: ReadonlyMap<MenuEntityId, T>, names: (entry: T) => readonly string[]): ByName {
+  const found = new Map<string, MenuEntityId[]>();
+  for (const [id, entry] of entries) {
+    for (const name of names(entry).map(normalizeCatalogueName)) {
+      const namesakes = found.get(name);
+      if (namesakes) namesakes.push(id);
+      else found.set(name, [id]);
+    }
+  }
+  return found;
+}
+const lastNamed = (entries: ByName, name: string, isWanted: (id: MenuEntityId) => boolean = () => true) =>
+  entries.get(normalizeCatalogueName(name))?.filter(isWanted).at(-1);
 
-const inAnyLanguage = new WeakMap<Named, ReadonlyMap<string, MenuEntityId>>();
+const allLanguages = new WeakMap<Named, ByName>();
 /** A line is named in the language of its customer, or of the terminal that took it: not always in this one's. */
-function findInAnyLanguage(entries: Named, name: string): MenuEntityId | undefined {
-  const known = inAnyLanguage.get(entries) ?? byName(entries, ({ name: texts }) => [...texts.values()]);
-  inAnyLanguage.set(entries, known);
-  return known.get(normalizeCatalogueName(name));
+function inAnyLanguage(entries: Named): ByName {
+  const known = allLanguages.get(entries) ?? byName(entries, ({ name: texts }) => [...texts.values()]);
+  allLanguages.set(entries, known);
+  return known;
 }
 
 /** A question about a catalogue. Asked together, questions share the tables, which are built when first needed. */
@@ -122,14 +137,34 @@ const appliesTo =
     restaurant === restaurantId &&
     (fulfillmentMethod === undefined || fulfillmentMethod === selectionFulfillmentOfOrder(fulfillment));
 
-/** The categories that a line's parts name, and its product's own; none when the catalogue knows none of them. */
-function categoriesOfLine(tables: CatalogueTables, { name, description }: ItemInfo): readonly MenuEntityId[] {
+/** A dish as far as the catalogue knows it: at least one of the two. */
+interface KnownDish {
+  readonly product: MenuEntityId | undefined;
+  readonly category: MenuEntityId | undefined;
+}
+
+/**
+ * What the catalogue knows of a line's dish, or of each half. Dishes of several categories may have one name: the category that
+ * the line names decides. A dish that isn't in it has left the menu since, or gone elsewhere.
+ */
+function dishesOfLine(tables: CatalogueTables, { name, description }: ItemInfo): readonly KnownDish[] {
   const { products, categories } = tables.args.catalogue;
+  const named = (names: readonly string[], within?: MenuEntityId): readonly KnownDish[] =>
+    names.flatMap((one) => {
+      const product = tables.product(one, within);
+      if (product === undefined) return [];
+      const { category } = products.get(product)!;
+      return { product, category: categories.has(category) ? category : undefined };
+    });
   const parts = description.tag === "ProductDescription" ? description.productParts : [];
-  const named = parts.flatMap(({ category }) => (category === undefined ? [] : (tables.category(category) ?? [])));
-  const product = tables.product(name);
-  const own = product === undefined ? undefined : products.get(product)?.category;
-  return own !== undefined && categories.has(own) ? [...named, own] : named;
+  if (parts.length === 0) return named([name]);
+  return parts.flatMap((part) => {
+    const names = [part.product, name];
+    const category = part.category === undefined ? undefined : tables.category(part.category);
+    if (category === undefined) return named(names);
+    const there = named(names, category);
+    return there.length > 0 ? there : [{ product: undefined, category }, ...named(names)];
+  });
 }
 
 /**
@@ -138,7 +173,7 @@ function categoriesOfLine(tables: CatalogueTables, { name, description }: ItemIn
  */
 function isSelected<S>(tables: CatalogueTables, applied: AppliedSelection<S>): (item: ItemInfo) => boolean {
   const { source, selection, fulfillment } = applied;
-  const { restaurantId } = tables.args;
+  const { restaurantId, catalogue } = tables.args;
   const applies = appliesTo(restaurantId, fulfillment);
   const rules = source.products(selection).filter(applies);
   const products = new Set(rules.flatMap((rule) => (rule.tag === "SingleProduct" ? rule.product : [])));
@@ -147,16 +182,24 @@ function isSelected<S>(tables: CatalogueTables, applied: AppliedSelection<S>): (
   const withContainers = source.packagingContainers(selection).some(applies);
   const knownProducts = source.includedProducts(selection).get(restaurantId);
   const knownCategories = source.includedCategories(selection).get(restaurantId);
+
+  const hasProduct = (id: MenuEntityId): boolean => products.has(id) || !knownProducts?.has(id);
+  const hasCategory = (id: MenuEntityId): boolean => chosenCategories.has(id) || !knownCategories?.has(id);
+  /** For a dish that has left the menu: it may be one that was chosen. Better twice than nowhere. */
+  const hasSomeOf = (wanted: MenuEntityId | undefined): boolean =>
+    [...catalogue.products].some(([id, { category }]) => category === wanted && hasProduct(id)) ||
+    [...products].some((id) => !catalogue.products.has(id));
   return (item) => {
-    const product = tables.product(item.name);
-    const categories = categoriesOfLine(tables, item);
+    const dishes = dishesOfLine(tables, item);
     const isContainer = tables.packagingContainer(item.name) !== undefined;
-    if (product === undefined && categories.length === 0 && !isContainer) return withOthers;
+    if (dishes.length === 0 && !isContainer) return withOthers;
     return (
-      (product !== undefined && (products.has(product) || !knownProducts?.has(product))) ||
-      categories.some((category) => chosenCategories.has(category)) ||
-      (categories.length > 0 && !categories.some((category) => knownCategories?.has(category))) ||
-      (isContainer && withContainers)
+      (isContainer && withContainers) ||
+      dishes.some(
+        ({ product, category }) =>
+          (category !== undefined && hasCategory(category)) ||
+          (product === undefined ? hasSomeOf(category) : hasProduct(product)),
+      )
     );
   };
 }
@@ -165,8 +208,8 @@ function isSelected<S>(tables: CatalogueTables, applied: AppliedSelection<S>): (
 function isAdditional<S>(tables: CatalogueTables, applied: AppliedSelection<S>): (item: ItemInfo) => boolean {
   const { source, selection, fulfillment } = applied;
   const rules = source.additionalProducts(selection).filter(appliesTo(tables.args.restaurantId, fulfillment));
-  const listed = new Set(rules.map(({ category }) => category));
-  return (item) => categoriesOfLine(tables, item).some((category) => listed.has(category));
+  const listed = new Set<MenuEntityId | undefined>(rules.map(({ category }) => category));
+  return (item) => dishesOfLine(tables, item).some(({ category }) => listed.has(category));
 }
 
 interface Partition<T> {
