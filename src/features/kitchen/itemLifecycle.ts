@@ -1,6 +1,7 @@
 import type { Backend } from "../../backend/backend.ts";
 import type { Result } from "../../core/result.ts";
 import { startTask } from "../../core/task.ts";
+import { hostTimer, withTimeout } from "../../core/timer.ts";
 import { inOwnTurn } from "../../core/turns.ts";
 import { newRootDynamic } from "../../fennic/dynamic.ts";
 import { Ref } from "../../fennic/ref.ts";
@@ -131,7 +132,7 @@ export const isTicked = (env: ItemReportsEnv, orderId: OrderId, line: ItemInfo):
 /** Begins what isn't done yet, by the order as it is now: a colleague may just have ticked a dish. */
 export const startItems = (env: ItemReportsEnv, order: OrderInfo, items: readonly ItemInfo[]): void =>
   startTask(async (signal) => {
-    await env.orderStore.syncNow(signal);
+    await withTimeout(hostTimer, 1000, env.orderStore.syncNow, signal); // a cook waits no longer for a bad network
     const wanted = new Set(items.map((line) => lineKey(order.id, line)));
     const now = orderLines(liveOrder(env, order.id).read() ?? order);
     const waiting = now.filter((line) => wanted.has(lineKey(order.id, line)) && !isTicked(env, order.id, line));
