@@ -3,7 +3,6 @@ import { leadingTenDigits } from "../../src/form/validations.ts";
 import { additiveNegate, additiveSum, moneyFromNumber, sub } from "../../src/core/money.ts";
 import type { Money } from "../../src/core/money.ts";
 import { utcToLocalDateTime } from "../../src/core/localDateTime.ts";
-import { equal } from "../../src/core/schema.ts";
 import type { UTCTime } from "../../src/core/utcTime.ts";
 import { extraDiscountValue } from "../../src/features/cart/cart.ts";
 import { convertCombo, convertProduct } from "../../src/features/cart/convertProduct.ts";
@@ -14,15 +13,15 @@ import { freeProductNamed } from "../../src/features/cart/promotions/enginePromo
 import type { PlacePhoneOrderRequest } from "../../src/model/checkout/checkoutCalls.ts";
 import type { CheckoutRequest, OrderDraft, OrderSplit, ProductItem } from "../../src/model/checkout/checkoutRequest.ts";
 import type { CheckoutError, CheckoutResult } from "../../src/model/checkout/checkoutResult.ts";
-import type { PromotionalItem } from "../../src/model/checkout/promotionalItem.ts";
+import type { ProductReference, PromotionalItem } from "../../src/model/checkout/promotionalItem.ts";
 import { withDraftItem } from "../../src/model/checkout/draftItems.ts";
 import { VatId } from "../../src/model/ids.ts";
 import type { OrderId } from "../../src/model/ids.ts";
 import type { MenuDocument } from "../../src/model/menu/menuDocument.ts";
 import { localizedTextFor } from "../../src/model/menu/localizedText.ts";
 import type { VekConfirmationType } from "../../src/model/orders/confirmation.ts";
-import { ItemInfo } from "../../src/model/orders/item.ts";
-import type { DiscountInfo } from "../../src/model/orders/item.ts";
+import type { DiscountInfo, ItemInfo } from "../../src/model/orders/item.ts";
+import { isSameDish } from "../../src/model/orders/itemsDiff.ts";
 import { menuFulfillmentMethodOf, menuOrderOriginOf } from "../../src/model/orders/menuClasses.ts";
 import { orderLines } from "../../src/model/orders/orderInfo.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../src/model/orders/orderInfo.ts";
@@ -94,6 +93,14 @@ const envOf = (
 const promotionOf = ({ menu }: Circumstances, { promotionId }: PromotionalItem): Promotion | undefined =>
   menu.promotions.get(promotionId) ?? allPromotions.find(({ id }) => id === promotionId);
 
+/** Promotions are for units that are ordered: each is named by its line and its number there. */
+function checkUnits({ items, promotionalItems }: CheckoutRequest): void {
+  const units = promotionalItems.flatMap(({ assignment, source }) => [...(assignment ? [assignment] : []), ...source]);
+  const isOrdered = ({ productGroupIndex, productSequenceNum }: ProductReference): boolean =>
+    productSequenceNum >= 1 && productSequenceNum <= (items[productGroupIndex]?.quantity ?? 0);
+  if (!units.every(isOrdered)) throw new RpcRefusal(3, "A promotion names a dish that isn't ordered");
+}
+
 /** What promotions give away has lines of its own, or the kitchen wouldn't know. */
 const freebies = (at: Circumstances, { promotionalItems }: CheckoutRequest): readonly ItemInfo[] =>
   promotionalItems.flatMap((item) => {
@@ -155,6 +162,7 @@ interface Checked {
 function check(at: Circumstances, request: CheckoutRequest, origin = request.origin): Checked {
   const { restaurant, world } = at;
   const { customer, fulfillmentMethod: method, userNote, vatId } = request;
+  checkUnits(request);
   const originV2 = origin ?? ({ tag: "Other" } as const);
   const tag = method.tag === "NoContactDelivery" ? "Delivery" : method.tag;
   const env = envOf(at, { originV2, fulfillmentMethod: { tag } as OrderInfoFulfillment });
@@ -236,10 +244,7 @@ function changedItems(before: OrderInfo, items: OrderInfo["items"]): Pick<OrderI
   const left = [...orderLines(before)];
   const lines = items.map((group) =>
     group.map((line) => {
-      const { itemInfoId } = line;
-      const at = left.findIndex((old) =>
-        equal(ItemInfo, { ...old, itemInfoId, itemLifecycle: line.itemLifecycle }, line),
-      );
+      const at = left.findIndex((old) => old.quantity === line.quantity && isSameDish(old, line));
       const [old] = at < 0 ? [] : left.splice(at, 1);
       return { ...line, itemLifecycle: old ? old.itemLifecycle : ("Added" as const) };
     }),

@@ -10,7 +10,7 @@ const tagsIn = (text: string): readonly string[] => text.match(/<[^>]*>/g) ?? []
 // Which texts a language has. A list holds keys, also as `a.*` and `a.{b,c}`; `!` takes out again what stands before.
 
 /** Only the complete languages have these, and the counts below leave them out: a new text goes here. */
-const newer = `spoken.* views.settings.printing.banner.*
+const newer = `spoken.* views.settings.printing.banner.* views.splitOrder.withoutDiscounts
   receipt.action.confirmPrinted receipt.error.perhapsPrinted receipt.message.lookAtPrinter views.{newOrder,splitOrder}.orderChanged
   views.delivery.{deliveryJobDetails,tripDetails}.missing views.delivery.deliveryJobDetails.enteredTwice views.delivery.settlements.checkEntries`;
 

@@ -28,12 +28,16 @@ export const menuWith = (
 /** The menu as it is without a coupon. */
 export const usualMenu = menuWith(samplePromotions.filter(({ promotionType }) => promotionType !== "RequiresCoupon"));
 
-interface Methods {
+interface Moment {
+  readonly hour?: number;
   readonly fulfillmentMethod?: MenuFulfillmentMethod;
   readonly paymentMethod?: MenuPaymentMethod;
 }
-export const orderedFrom = (menu: MenuDocument, methods: Methods = { fulfillmentMethod: "Takeaway" }): CartContext => {
-  const time = { date: Day("2025-03-05"), time: 15 * 3_600_000 };
+export const orderedFrom = (
+  menu: MenuDocument,
+  { hour = 15, ...methods }: Moment = { fulfillmentMethod: "Takeaway" },
+): CartContext => {
+  const time = { date: Day("2025-03-05"), time: hour * 3_600_000 };
   const menuEnv = menuEnvAt(menu.catalogue, { locale: "PL", time, origin: "Phone", ...methods });
   return { menu, menuEnv };
 };

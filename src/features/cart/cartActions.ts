@@ -14,10 +14,9 @@ import type { MenuEnv } from "./menuEnv.ts";
 import { runMenuQuery } from "./menuQuery.ts";
 import type { QueriedMenu } from "./menuQuery.ts";
 import { productKeyPrice } from "./price.ts";
-import { assignPromotionalItems } from "./promotions/assignment.ts";
 import { posAutoAssignment, replaceById, setPromotionalItemInput } from "./promotions/promotionalItem.ts";
 import type { EnginePromotionalItem } from "./promotions/promotionalItem.ts";
-import { carryOverDecisions, disablePromotionalItem, enablePromotionalItem } from "./promotions/userActions.ts";
+import { decideAnew, disablePromotionalItem, enablePromotionalItem } from "./promotions/userActions.ts";
 
 interface UpdateLineQuantity {
   readonly tag: "UpdateLineQuantity";
@@ -82,10 +81,7 @@ export const cartWithLines = (menu: MenuDocument, products: readonly CartLine[])
 export function applyCartAction(context: CartContext, action: CartAction, cart: Cart): Cart {
   const { menu } = context;
   const items = cart.promotionalItems.map(({ engineItem }) => engineItem);
-  const run = (changed: Cart): Cart =>
-    runPromotions(context, changed, (fresh) =>
-      assignPromotionalItems(posAutoAssignment, carryOverDecisions(items, fresh)),
-    );
+  const run = (changed: Cart): Cart => runPromotions(context, changed, (fresh) => decideAnew(items, fresh));
   /** Ids are given anew in each run, and the action may carry an item of an earlier one. */
   const withItem = (
     { engineItem: { promotion, promotionalItemId } }: CartPromotionalItem,

@@ -1,7 +1,9 @@
 import { sortedEntries, SortedMap } from "../../core/sortedMap.ts";
 import { MenuEntityId } from "../../core/uuid.ts";
 import { PromotionId } from "../../model/ids.ts";
+import { ProductKey } from "../../model/menu/cartKeys.ts";
 import type { MenuFulfillmentMethod } from "../../model/menu/vocabulary.ts";
+import { isAvailableAt } from "../../model/menu/weeklyAvailability.ts";
 import type { AvailableAt, Prize, Promotion } from "../../model/promotions/promotion.ts";
 import { isCartEmpty } from "./cart.ts";
 import type { Cart, CartContext, CartLine } from "./cart.ts";
@@ -23,7 +25,10 @@ const methodsOf: { readonly [A in AvailableAt]: readonly MenuFulfillmentMethod[]
   RestaurantAndTakeaway: ["DineIn", "Takeaway"],
 };
 
-/** The promotions that suit the way in which the order is handed over and paid, as far as that is known. */
+/**
+ * The promotions that suit the way in which the order is handed over and paid, as far as that is known. What is closed at the
+ * moment staff may grant, but it isn't switched on by itself.
+ */
 export function promotionsForCart({ menu, menuEnv }: CartContext): readonly EnginePromotion[] {
   const [method, payment] = [menuEnvFulfillmentMethod(menuEnv), menuEnvPaymentMethod(menuEnv)];
   const isOffered = ({ availableAt, conditions, groupId }: Promotion): boolean =>
@@ -33,7 +38,11 @@ export function promotionsForCart({ menu, menuEnv }: CartContext): readonly Engi
   return sortedEntries(PromotionId, menu.promotions)
     .map(([, promotion]) => promotion)
     .filter(isOffered)
-    .map(toEnginePromotion);
+    .map((promotion) => {
+      const offered = toEnginePromotion(promotion);
+      const isOpen = isAvailableAt(promotion.availability, menuEnv.time);
+      return isOpen ? offered : { ...offered, posAutoAssignable: false };
+    });
 }
 
 const noParameters = new SortedMap<MenuEntityId, MenuEntityId>(MenuEntityId);
@@ -52,15 +61,36 @@ function engineProduct({ details }: CartLine): Omit<EngineProduct, "productPrice
   }
 }
 
+interface CountedLine {
+  readonly line: CartLine;
+  /** One for all lines with this dish. */
+  readonly key: ProductKey;
+  /** How many units of the dish the lines before it have. */
+  readonly before: number;
+}
+/** Units are known by their dish and number alone, so they are counted on across lines that differ only in their notes. */
+export function countedLines({ products }: Cart): readonly CountedLine[] {
+  const dishes = new SortedMap<ProductKey, { readonly key: ProductKey; count: number }>(
+    ProductKey,
+    products.map(({ key }) => [key, { key, count: 0 }]),
+  );
+  return products.map((line) => {
+    const dish = dishes.get(line.key)!;
+    const before = dish.count;
+    dish.count += line.quantity;
+    return { line, key: dish.key, before };
+  });
+}
+
 /** The cart's units; lines without a price take no part in promotions. */
 const cartToEngineOrder = (cart: Cart): EngineOrder => ({
   assignmentMode: posAutoAssignment,
-  productItems: cart.products.flatMap((line) => {
+  productItems: countedLines(cart).flatMap(({ before, key, line }) => {
     if (line.unitPrice === undefined) return [];
     const product = { ...engineProduct(line), productPrice: line.unitPrice };
     return Array.from({ length: line.quantity }, (_, i) => ({
       product,
-      productItemKey: { product: line.key, productSeq: i + 1 },
+      productItemKey: { product: key, productSeq: before + i + 1 },
     }));
   }),
 });

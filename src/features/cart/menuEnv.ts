@@ -16,6 +16,7 @@ export interface MenuEnv {
   readonly params: ReadonlyMap<InternalParameterId, InternalParameterChoiceId>;
   /** Whether each of the menu's availability schedules is open. */
   readonly schedules: ReadonlyMap<MenuEntityId, boolean>;
+  readonly time: LocalDateTime;
 }
 
 interface Circumstances {
@@ -49,7 +50,7 @@ export function menuEnvAt(catalogue: Catalogue, circumstances: Circumstances): M
       ? [[{ tag: "PaymentMethod" }, { tag: "PaymentMethodChoice", contents: paymentMethod }] as const]
       : []),
   ];
-  return { locale, params: new SortedMap(InternalParameterId, params), schedules };
+  return { locale, params: new SortedMap(InternalParameterId, params), schedules, time };
 }
 
 type Changing<T> = { readonly [K in keyof T]: Dynamic<T[K]> };

@@ -8,7 +8,7 @@ import { PromotionId } from "../../model/ids.ts";
 import type { ProductKey } from "../../model/menu/cartKeys.ts";
 import type { Catalogue } from "../../model/menu/catalogue.ts";
 import type { MenuDocument } from "../../model/menu/menuDocument.ts";
-import { emptyCart } from "./cart.ts";
+import { cartTotal, emptyCart } from "./cart.ts";
 import type { Cart } from "./cart.ts";
 import { dishKey, orderedFrom, usualMenu, withMore } from "./cart.fixture.ts";
 import { applyCartAction } from "./cartActions.ts";
@@ -80,7 +80,7 @@ test.each([
   expect(names(restoredFrom(menu))).toEqual(expected);
 });
 
-test("promotions are on as before only while all of them are the same", () => {
+test("promotions are on as before, also when the menu offers others by now", () => {
   const { afternoon, freeDip, secondPizza } = promotionIds;
   expect(promotionsOn(chosen)).toEqual([afternoon, afternoon, secondPizza]);
   expect(restoredFrom(usualMenu)).toEqual(chosen);
@@ -92,9 +92,8 @@ test("promotions are on as before only while all of them are the same", () => {
   const menus = [withoutPromotion(freeDip), { ...usualMenu, catalogue: { ...catalogue, products: entities(dearer) } }];
   for (const menu of menus) {
     const restored = restoredFrom(menu);
-    expect([names(restored), promotionsOn(restored)]).toEqual([names(chosen), []]);
-    const refreshed = applyCartAction(orderedFrom(menu), { tag: "RefreshCart" }, restored);
-    expect(promotionsOn(refreshed)).toEqual([afternoon, afternoon, afternoon, afternoon]);
+    expect([names(restored), promotionsOn(restored)]).toEqual([names(chosen), promotionsOn(chosen)]);
+    expect(applyCartAction(orderedFrom(menu), { tag: "RefreshCart" }, restored)).toEqual(restored);
   }
 });
 
@@ -117,10 +116,14 @@ test("whatever leaves the menu, a stored cart and an open one go on", () => {
   }
 });
 
-test("of lines that differ in their notes alone the last is named at the checkout", () => {
+test("a note costs no discount, and the checkout names each unit by its own line", () => {
   const [margherita] = keys as [ProductKey];
-  const cart = withMore(context, withMore(context, emptyCart, margherita), margherita, { note: "well done" });
-  expect(checkoutPromotionalItems(cart)).toMatchObject([
-    { assignment: { productGroupIndex: 1, productSequenceNum: 1 } },
-  ]);
+  const four = withMore(context, emptyCart, margherita, { more: 4 });
+  const wellDone = { more: 3, note: "well done" };
+  const noted = withMore(context, withMore(context, emptyCart, margherita), margherita, wellDone);
+  expect([four, noted].map(cartTotal)).toEqual([9280, 9280]);
+  const named = (cart: Cart) =>
+    checkoutPromotionalItems(cart).map(({ assignment }) => Object.values(assignment!).join(" "));
+  expect(named(noted).sort()).toEqual(["0 1", "0 2", "0 3", "1 1"]);
+  expect(restoreCart(context, serializeCart(sampleRestaurantId, noted))).toEqual(noted);
 });

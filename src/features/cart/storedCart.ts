@@ -3,6 +3,7 @@ import type { RestaurantId } from "../../model/ids.ts";
 import type { Cart, CartContext } from "./cart.ts";
 import { cartWithLines, resolveLines } from "./cartActions.ts";
 import { runPromotions } from "./cartPromotions.ts";
+import { decideAnew } from "./promotions/userActions.ts";
 import { restorePromotionalItems, toStoredPromotionalItem } from "./storedPromotionalItems.ts";
 
 export const serializeCart = (restaurantId: RestaurantId, cart: Cart): CartState => ({
@@ -19,11 +20,16 @@ export const serializeCart = (restaurantId: RestaurantId, cart: Cart): CartState
 });
 
 /**
- * The cart as it was stored, at today's prices. What the menu no longer has is left out; the promotions are on as they were
- * if the cart still gets the same ones, else all are off until the next change.
+ * The cart as it was stored, at today's prices. What the menu no longer has is left out; where the cart no longer gets the
+ * same promotions, what was decided about them is taken over as after any other change.
  */
 export function restoreCart(context: CartContext, state: CartState): Cart {
   const { couponCode, extraDiscount, items, promotionalItems } = state;
   const cart = { ...cartWithLines(context.menu, resolveLines(context, items)), couponCode, extraDiscount };
-  return runPromotions(context, cart, (fresh) => restorePromotionalItems(promotionalItems, fresh) ?? fresh);
+  const decisions = promotionalItems.map((item) => ({ ...item, promotion: item }));
+  return runPromotions(
+    context,
+    cart,
+    (fresh) => restorePromotionalItems(promotionalItems, fresh) ?? decideAnew(decisions, fresh),
+  );
 }

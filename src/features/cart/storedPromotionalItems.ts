@@ -1,8 +1,9 @@
-import { SortedMap } from "../../core/sortedMap.ts";
+import { equal } from "../../core/schema.ts";
 import type { ProductItemKey, StoredPromotionalItem } from "../../model/checkout/cartState.ts";
 import type { ProductReference, PromotionalItem } from "../../model/checkout/promotionalItem.ts";
 import { ProductKey } from "../../model/menu/cartKeys.ts";
 import type { Cart } from "./cart.ts";
+import { countedLines } from "./cartPromotions.ts";
 import { assignmentFitsTarget, isEnabled, sourceUnits } from "./promotions/promotionalItem.ts";
 import type { EnginePromotionalItem } from "./promotions/promotionalItem.ts";
 
@@ -20,24 +21,20 @@ export function restorePromotionalItems(
     stored[i]!.promotionId === promotion.promotionId && assignmentFitsTarget(target, stored[i]!.assignment);
   if (stored.length !== fresh.length || !fresh.every(fits)) return undefined;
   return fresh.map((item, i) => {
-    const { assignment, input, selection, source } = stored[i]!;
-    return { ...item, assignment, input, selection, source };
+    const { assignment, input, selection } = stored[i]!;
+    return { ...item, assignment, input, selection };
   });
 }
 
 /** What goes into the order: the items that are on and bring something. */
 function toCheckoutPromotionalItem(
-  lineOf: ReadonlyMap<ProductKey, number>,
+  referenceTo: (unit: ProductItemKey) => ProductReference,
   item: EnginePromotionalItem,
 ): readonly PromotionalItem[] {
   const { active, assignment, input, promotion, promotionalItemId, value } = item;
   const isPlaced = assignment.tag === "AssignmentToCart" || assignment.tag === "AssignmentToProduct";
   const isNothing = promotion.prize.tag === "PriceDiscount" && value === 0;
   if (!active || !isEnabled(item) || isNothing || !isPlaced) return [];
-  const referenceTo = ({ product, productSeq }: ProductItemKey): ProductReference => ({
-    productGroupIndex: lineOf.get(product) ?? 0,
-    productSequenceNum: productSeq,
-  });
   return [
     {
       active,
@@ -51,11 +48,15 @@ function toCheckoutPromotionalItem(
   ];
 }
 
-/** Units are named by their line; where lines differ only in their notes, by the last of them. */
-export function checkoutPromotionalItems({ products, promotionalItems }: Cart): readonly PromotionalItem[] {
-  const lineOf = new SortedMap(
-    ProductKey,
-    products.map(({ key }, line) => [key, line] as const),
-  );
-  return promotionalItems.flatMap(({ engineItem }) => toCheckoutPromotionalItem(lineOf, engineItem));
+/** The request names each unit by its own line and its number there. */
+export function checkoutPromotionalItems(cart: Cart): readonly PromotionalItem[] {
+  const lines = countedLines(cart);
+  const referenceTo = ({ product, productSeq }: ProductItemKey): ProductReference => {
+    const index = lines.findIndex(
+      ({ before, key, line }) =>
+        before < productSeq && productSeq <= before + line.quantity && equal(ProductKey, key, product),
+    );
+    return { productGroupIndex: index, productSequenceNum: productSeq - lines[index]!.before };
+  };
+  return cart.promotionalItems.flatMap(({ engineItem }) => toCheckoutPromotionalItem(referenceTo, engineItem));
 }

@@ -72,11 +72,14 @@ test("neither a screen that lags nor an answer that comes late undoes what cooks
   await vi.waitFor(() => expect(inTheBackend()).toEqual(["Cooked", "CookingStarted"]));
 
   await vi.waitFor(() => expect(pass.card(id)!.isStartedCooking).toBe(true));
+  const reports = (): number =>
+    world.calls.filter(({ name, outcome }) => name === "updateOrderItemsLifecycleRequest" && outcome === "ok").length;
+  const before = reports();
   addRule(world, { on: "updateOrderItemsLifecycleRequest", delay: 300, times: 1 });
   pass.card(id)!.mMarkDone!();
   pass.showMessage.mock.calls[0]![1]!.actionHandler();
-  await vi.waitFor(() => expect(inTheBackend()).toEqual(["ReadyToBeServed", "ReadyToBeServed"]));
-  await vi.waitFor(() => expect(inTheBackend()).toEqual(["Cooked", "CookingStarted"]));
+  await vi.waitFor(() => expect(reports()).toBe(before + 2));
+  expect(inTheBackend()).toEqual(["Cooked", "CookingStarted"]);
   await vi.waitFor(() => expect(stove.card(id)!.cardItems[0]!.selected.read()).toBe(true));
   for (const { end } of [stove, pass]) end();
   await close();

@@ -1579,6 +1579,7 @@ export const en = {
       receipt: "Receipt",
       sourceOrderEmptyError: "Source order cannot be empty",
       total: "Total",
+      withoutDiscounts: "The receipts won't have this order's discounts (%{amount}). Split it anyway?",
     },
     takeawayIntegration: {
       noConfiguration: "No configuration",

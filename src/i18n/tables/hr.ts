@@ -1571,6 +1571,7 @@ export const hr: Table = {
       receipt: "Račun",
       sourceOrderEmptyError: "Izvorni račun ne može biti prazan",
       total: "Ukupno",
+      withoutDiscounts: "Računi neće imati popuste ove narudžbe (%{amount}). Svejedno je podijeliti?",
     },
     takeawayIntegration: {
       noConfiguration: "Nije postavljeno",

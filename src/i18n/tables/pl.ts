@@ -1577,6 +1577,7 @@ export const pl: Table = {
       receipt: "Rachunek",
       sourceOrderEmptyError: "Rachunek źródłowy nie może być pusty",
       total: "Suma",
+      withoutDiscounts: "Rachunki nie będą miały rabatów tego zamówienia (%{amount}). Podzielić je mimo to?",
     },
     takeawayIntegration: {
       noConfiguration: "Brak konfiguracji",

@@ -40,28 +40,44 @@ const brief = ({ addedItems, removedItems }: ItemsDiff): readonly (readonly stri
   );
 
 const salty = line(1, "Pizza", { note: "salty" });
-const half = moneyFromHundredths(50);
 const cheap = { totalDiscount: moneyFromHundredths(100) };
+const dearer = {
+  unitPrice: moneyFromHundredths(1200),
+  subtotal: moneyFromHundredths(3600),
+  total: moneyFromHundredths(3600),
+};
+function withHam(price: number): ItemInfo {
+  const value = moneyFromHundredths(price);
+  const addedItems = [{ modifierItem: "Ham", quantity: 1, value }];
+  const vatRate = { tag: "IncludedInProduct" } as const;
+  const ham = { modifier: "Toppings", addedItems, includedItems: [], removedItems: [], value, vatRate };
+  const part = { category: undefined, modifiers: [ham], parameters: [], product: "Pizza", value, vatRate: undefined };
+  return line(1, "Pizza", {
+    description: {
+      tag: "ProductDescription",
+      modifiers: [ham],
+      parameters: [],
+      productParts: [part],
+      vatRate: undefined,
+    },
+  });
+}
 
 test.each<[string, readonly ItemInfo[], readonly ItemInfo[], readonly string[], readonly string[]]>([
   ["fewer", [line(3, "Pizza")], [line(1, "Pizza")], [], ["2 Pizza 20"]],
   ["more", [line(1, "Pizza")], [line(2, "Pizza")], ["1 Pizza 10"], []],
   ["two lines become one", [line(1, "Pizza"), line(2, "Pizza")], [line(3, "Pizza")], [], []],
   ["another note", [line(1, "Pizza")], [salty], ["1 Pizza 10"], ["1 Pizza 10"]],
-  ["another discount", [line(2, "Pizza", cheap)], [line(1, "Pizza")], ["1 Pizza 10"], ["2 Pizza 20"]],
+  ["another discount", [line(2, "Pizza", cheap)], [line(1, "Pizza")], [], ["1 Pizza 10"]],
+  ["only the price", [line(2, "Pizza"), withHam(100)], [line(2, "Pizza", dearer), withHam(300)], [], []],
+  ["one more, and dearer", [line(2, "Pizza")], [line(3, "Pizza", dearer)], ["1 Pizza 12"], []],
+  ["without its ham", [withHam(100)], [line(1, "Pizza")], ["1 Pizza 10"], ["1 Pizza 10"]],
   [
     "sorted by role, then name",
     [],
     [line(1, "Cola", { role: "Side" }), line(1, "Soup"), line(1, "Pizza")],
     ["1 Pizza 10", "1 Soup 10", "1 Cola 10"],
     [],
-  ],
-  [
-    "lines that merging made equal are each used once",
-    [line(1, "Pizza", { totalDiscount: half }), line(2, "Pizza", { totalDiscount: half }), line(1, "Pizza", cheap)],
-    [line(1, "Pizza", cheap)],
-    [],
-    ["2 Pizza 20", "1 Pizza 10"],
   ],
 ])("grouped: %s", (_name, previous, current, added, removed) => {
   const diff = orderItemsDiff({ previous: withLines(previous), current: withLines(current) });

@@ -1,7 +1,8 @@
-import { additiveSum, Money, sub } from "../../core/money.ts";
-import { array, optional, compareValues, string } from "../../core/schema.ts";
-import { DiscountInfo, ItemDescription, ItemRole } from "./item.ts";
-import type { ItemInfo } from "./item.ts";
+import { additiveSum, noMoney, scaleMoney } from "../../core/money.ts";
+import type { Money } from "../../core/money.ts";
+import { optional, compareValues, string } from "../../core/schema.ts";
+import { ItemDescription, ItemRole } from "./item.ts";
+import type { ItemInfo, ModifierDescription } from "./item.ts";
 import { orderLines } from "./orderInfo.ts";
 import type { OrderInfo } from "./orderInfo.ts";
 
@@ -17,34 +18,64 @@ interface OrderVersions {
   readonly current: OrderInfo;
 }
 
-const Note = optional(string);
-const Discounts = array(DiscountInfo);
+const priceless = <T extends { readonly value: Money }>(priced: T): T => ({ ...priced, value: noMoney });
+const modifierAsCooked = (modifier: ModifierDescription): ModifierDescription => ({
+  ...priceless(modifier),
+  addedItems: modifier.addedItems.map(priceless),
+  includedItems: modifier.includedItems.map(priceless),
+  removedItems: modifier.removedItems.map(priceless),
+  vatRate: { tag: "IncludedInProduct" },
+});
+function asCooked(description: ItemDescription): ItemDescription {
+  if (description.tag === "NoDescription") return description;
+  if (description.tag !== "ProductDescription") return { ...description, vatRate: undefined };
+  const { modifiers, productParts } = description;
+  return {
+    ...description,
+    modifiers: modifiers.map(modifierAsCooked),
+    productParts: productParts.map((part) => ({
+      ...priceless(part),
+      modifiers: part.modifiers.map(modifierAsCooked),
+      vatRate: undefined,
+    })),
+    vatRate: undefined,
+  };
+}
 
-/** Orders lines for the change printouts; 0 means that two lines are the same item. */
+const Note = optional(string);
+
+/**
+ * Orders lines for the change printouts; 0 means that two lines are the same dish. What it costs doesn't count: the kitchen
+ * would cook it again whenever the menu's prices or the order's discounts have changed.
+ */
 const compareItems = (a: ItemInfo, b: ItemInfo): number =>
   ItemRole.compare(a.role, b.role) ||
   compareValues(a.name, b.name) ||
   Note.compare(a.note, b.note) ||
-  ItemDescription.compare(a.description, b.description) ||
-  Money.compare(a.unitPrice, b.unitPrice) ||
-  Discounts.compare(a.discounts, b.discounts) ||
-  Money.compare(a.totalDiscount, b.totalDiscount);
+  ItemDescription.compare(asCooked(a.description), asCooked(b.description));
+export const isSameDish = (a: ItemInfo, b: ItemInfo): boolean => compareItems(a, b) === 0;
 
-const less = (line: ItemInfo, taken: ItemInfo): ItemInfo => ({
-  ...line,
-  quantity: line.quantity - taken.quantity,
-  subtotal: sub(line.subtotal, taken.subtotal),
-  total: sub(line.total, taken.total),
-});
+/** So many of a line's units, with their share of its amounts. */
+function unitsOf(line: ItemInfo, quantity: number): ItemInfo {
+  const share = (amount: Money): Money => scaleMoney(quantity / line.quantity, amount);
+  return {
+    ...line,
+    quantity,
+    discounts: line.discounts.map((discount) => ({ ...discount, value: share(discount.value) })),
+    subtotal: share(line.subtotal),
+    total: share(line.total),
+    totalDiscount: share(line.totalDiscount),
+  };
+}
 
-/** Takes one line from the first lines that are the same item, until its quantity is used up. */
+/** Takes one line from the first lines that are the same dish, until its quantity is used up. */
 function subtractItem(from: Lines, taken: ItemInfo): Lines {
-  let left: ItemInfo | undefined = taken;
+  let left: number | undefined = taken.quantity;
   return from.flatMap((line) => {
-    if (left === undefined || compareItems(line, left) !== 0) return [line];
-    const took: ItemInfo = left;
-    left = took.quantity > line.quantity ? less(took, line) : undefined;
-    return took.quantity >= line.quantity ? [] : [less(line, took)];
+    if (left === undefined || !isSameDish(line, taken)) return [line];
+    const took = left;
+    left = took > line.quantity ? took - line.quantity : undefined;
+    return took >= line.quantity ? [] : [unitsOf(line, line.quantity - took)];
   });
 }
 
@@ -59,17 +90,18 @@ export const itemsDiff = (versions: { readonly previousItems: Lines; readonly cu
 const merge = (lines: readonly [ItemInfo, ...ItemInfo[]]): ItemInfo => ({
   ...lines[0],
   quantity: lines.reduce((sum, { quantity }) => sum + quantity, 0),
+  discounts: lines.flatMap(({ discounts }) => discounts),
   subtotal: additiveSum(lines.map(({ subtotal }) => subtotal)),
   total: additiveSum(lines.map(({ total }) => total)),
   totalDiscount: additiveSum(lines.map(({ totalDiscount }) => totalDiscount)),
 });
 
-/** The lines sorted, each item once. */
+/** The lines sorted, each dish once. */
 function groupItems(lines: Lines): Lines {
   const runs: [ItemInfo, ...ItemInfo[]][] = [];
   for (const line of [...lines].sort(compareItems)) {
     const run = runs.at(-1);
-    if (run !== undefined && compareItems(run[0], line) === 0) run.push(line);
+    if (run !== undefined && isSameDish(run[0], line)) run.push(line);
     else runs.push([line]);
   }
   return runs.map(merge);

@@ -5,8 +5,11 @@ import { compatibleWithAll, compatibleWithAllOthers } from "./enginePromotion.ts
 import type { EnginePromotion } from "./enginePromotion.ts";
 import {
   ageUserEnabled,
+  assignmentFitsTarget,
   isOfCart,
   isUserEnabled,
+  isUserSet,
+  posAutoAssignment,
   promotionsOf,
   replaceById,
   setAssignment,
@@ -68,12 +71,37 @@ export function enablePromotionalItem(mode: AssignmentMode, items: Items, item: 
 export const disablePromotionalItem = (mode: AssignmentMode, items: Items, item: Item): Items =>
   assignPromotionalItems(mode, replaceById(items, switchedOff(item)));
 
+/** What was decided about an item of an earlier run, or of a stored cart. */
+export interface Decision extends Pick<Item, "assignment" | "input" | "selection"> {
+  readonly promotion: Pick<EnginePromotion, "promotionId">;
+}
+
+/**
+ * What was on by itself stays so when its hours are over: the customer has been told the price, or has ordered at it. It
+ * stays on its own unit, else a dearer dish that is added later would get the discount.
+ */
+function keepGiven(previous: readonly Decision[], items: Items): Items {
+  const closed = items.filter((item) => !item.promotion.posAutoAssignable && !isUserSet(item));
+  if (closed.length === 0) return items;
+  const kept = new Set<Item>();
+  const keep = ({ promotion }: Decision, fits: (item: Item) => boolean): boolean => {
+    const isSame = (item: Item): boolean => item.promotion.promotionId === promotion.promotionId;
+    const found = closed.find((item) => !kept.has(item) && isSame(item) && fits(item));
+    if (found) kept.add(found);
+    return found !== undefined;
+  };
+  const given = previous.filter(({ selection }) => selection.tag === "AutoEnabled");
+  const moved = given.filter((one) => !keep(one, ({ target }) => assignmentFitsTarget(target, one.assignment)));
+  for (const one of moved) keep(one, () => true);
+  return items.map((item) => (kept.has(item) ? { ...item, selection: { tag: "AutoEnabled" } } : item));
+}
+
 /**
  * Takes the user's decisions over to newly distributed items: the first of a promotion follows the first that there was of
  * it, and so on. What a coupon brings is switched on when it first appears.
  */
-export function carryOverDecisions(previous: Items, items: Items): Items {
-  const known = new Map<PromotionId, Item[]>();
+export function carryOverDecisions(previous: readonly Decision[], items: Items): Items {
+  const known = new Map<PromotionId, Decision[]>();
   for (const item of previous) {
     const { promotionId } = item.promotion;
     const same = known.get(promotionId);
@@ -82,12 +110,12 @@ export function carryOverDecisions(previous: Items, items: Items): Items {
   }
   const used = new UsedUnits();
   const enabled = new Set<EnginePromotion>();
-  return items.map((fresh) => {
+  const decided = items.map((fresh) => {
     const { promotion } = fresh;
     const before = known.get(promotion.promotionId)?.shift();
     const item = before ? { ...fresh, input: before.input } : fresh;
     if (before?.selection.tag === "UserDisabled") return switchedOff(item);
-    const isWanted = before ? isUserEnabled(before) : promotion.promotionType === "RequiresCoupon";
+    const isWanted = before ? before.selection.tag === "UserEnabled" : promotion.promotionType === "RequiresCoupon";
     const fits = !isOfCart(item) || compatibleWithAllOthers(promotion, enabled);
     const on = isWanted && fits ? switchedOn(item, used) : undefined;
     if (on) {
@@ -96,4 +124,9 @@ export function carryOverDecisions(previous: Items, items: Items): Items {
     }
     return on ?? item;
   });
+  return keepGiven(previous, decided);
 }
+
+/** The till's promotions for newly distributed items. */
+export const decideAnew = (previous: readonly Decision[], items: Items): Items =>
+  assignPromotionalItems(posAutoAssignment, carryOverDecisions(previous, items));

@@ -28,6 +28,9 @@ export function openOrder({ menu = usualMenu, answer = (): Answer => ({ ok: fals
   const method = newRef<MenuFulfillmentMethod>("Takeaway");
   const draft = openDraft(memoryStorage());
   const getActivePromotions: Backend["getActivePromotions"] = async () => answer();
+  const menuEnv = combine(time.dynamic, method.dynamic, (now, fulfillmentMethod) =>
+    menuEnvAt(menu.catalogue, { locale: "PL", time: now, origin: "Phone", fulfillmentMethod }),
+  );
   const held = currentCart(
     {
       ...testSession({ backend: { getActivePromotions } }),
@@ -36,9 +39,7 @@ export function openOrder({ menu = usualMenu, answer = (): Answer => ({ ok: fals
       restaurant: testRestaurant({ id: sampleRestaurantId }),
     },
     time.dynamic,
-    combine(time.dynamic, method.dynamic, (now, fulfillmentMethod) =>
-      menuEnvAt(menu.catalogue, { locale: "PL", time: now, origin: "Phone", fulfillmentMethod }),
-    ),
+    menuEnv,
   );
   const hasSubmitted = newRef(false);
   const noResult: Pick<CustomerForm, "result"> = {
@@ -63,5 +64,5 @@ export function openOrder({ menu = usualMenu, answer = (): Answer => ({ ok: fals
     packagingContainersCost,
     total: grandTotal,
   };
-  return { ...held, draft, edited, hasSubmitted, menu, method, panel, time };
+  return { ...held, draft, edited, hasSubmitted, menu, menuEnv, method, panel, time };
 }

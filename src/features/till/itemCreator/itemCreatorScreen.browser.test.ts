@@ -155,6 +155,37 @@ test("where one of a group is chosen, it replaces all that was", () => {
   expect(chosenOf(saved[0], modifiers.noodles)).toEqual([[noodles.glutenFree]]);
 });
 
+test("a single choice that isn't needed can be taken back", () => {
+  const saved = openCreator(dish({ dish: [dishes.carbonara] }), { menu: menuWith(modifiers.noodles, { minItems: 0 }) });
+  const select = find(`[data-field-id="???"] select`) as HTMLSelectElement;
+  expect([...select.options].map(({ text }) => text).slice(0, 2)).toEqual(["None", "Spaghetti"]);
+  select.selectedIndex = 0;
+  select.dispatchEvent(new Event("change", { bubbles: true }));
+  expect(select.selectedOptions[0]!.text).toBe("None");
+  add().click();
+  expect(chosenOf(saved[0], modifiers.noodles)).toEqual([[]]);
+});
+
+test("a dish that the menu's own mistake makes impossible says why", () => {
+  const menu = menuWith(modifiers.dips, { displayMode: "ModifierHidden", minItems: 2, maxItems: 2 });
+  openCreator(dish({ dish: [pizzas.margherita] }), { menu });
+  add().parentElement!.click();
+  expect([lines(".form__error-message"), total()]).toEqual([["Dips: Choose 2"], ""]);
+});
+
+test("where the menu has lost what the dish needs, staff learn that it can't be ordered", async () => {
+  const { customParameters } = usualMenu.catalogue;
+  const menu = withCatalogue({
+    customParameters: entities([...customParameters].filter(([id]) => id !== parameters.size)),
+  });
+  const margherita = dish({ dish: [pizzas.margherita] });
+  if (margherita.tag !== "MenuProduct") throw new Error("Not a dish of the menu");
+  openCreator({ ...margherita, contents: { ...margherita.contents, customParameters: entities() } }, { menu });
+  expect(total()).toBe("");
+  add().parentElement!.click();
+  await vi.waitFor(() => expect(total()).toBe("Product can't be ordered"));
+});
+
 test("a pizza can have two halves", () => {
   const saved = openCreator(dish({ dish: [pizzas.margherita] }));
   pressId("Creator.split");

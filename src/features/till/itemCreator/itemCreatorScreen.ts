@@ -75,6 +75,8 @@ function titleOf({ menu, menuEnv }: ItemCreatorSettings, key: ProductKey): Dynam
   });
 }
 
+const isTaken = ({ quantity }: OrderedItem): boolean => quantity > 0;
+
 /** Absent while one of the lines can't be priced. */
 function totalOf(catalogue: Catalogue, env: MenuEnv, items: readonly OrderedItem[]): Money | undefined {
   const prices = items.map(({ product, quantity }) => {
@@ -153,6 +155,8 @@ export function itemCreatorScreen(settings: ItemCreatorSettings, { product, quan
     initial: product.note ?? "",
   });
   const hasTried = newRef(false);
+  /** Staff can't mend it: nothing that they see is wrong. */
+  const isHopeless = newRef(false);
   let form: HTMLElement;
 
   function fields(): Composed {
@@ -190,35 +194,38 @@ export function itemCreatorScreen(settings: ItemCreatorSettings, { product, quan
       return fields();
     }),
   );
-  const total = combine(
-    menuEnv,
-    key,
-    quantity.dynamic,
-    recommended,
-    (env, now, count, others) =>
-      now && totalOf(menu.catalogue, env, [{ product: { key: now, note: undefined }, quantity: count }, ...others]),
-  );
+  /** None of the dish is the line as it was, whatever is wrong with it now. */
+  const line = combine(key, quantity.dynamic, note.text.dynamic, (now, count, noted): OrderedItem | undefined => {
+    if (count === 0) return { product, quantity: 0 };
+    return now && { product: { key: now, note: noted || undefined }, quantity: count };
+  });
+  const total = combine(menuEnv, line, recommended, (env, first, others) => {
+    if (first?.quantity === 0) return totalOf(menu.catalogue, env, others.filter(isTaken));
+    return first && totalOf(menu.catalogue, env, [first, ...others]);
+  });
 
   function save(): void {
-    const count = quantity.read();
-    const now = key.read();
-    if (count === 0) return saveItems([{ product, quantity: 0 }]);
-    if (now && total.read() !== undefined) {
-      const line = { key: now, note: note.text.read() || undefined };
-      return saveItems([{ product: line, quantity: count }, ...recommended.read()]);
-    }
+    const first = line.read();
+    if (first && total.read() !== undefined) return saveItems([first, ...recommended.read()]);
     hasTried.write(true);
     // The messages come once the finger is up.
-    scheduleTimeout(0, () => form.querySelector(wrong)?.scrollIntoView({ block: "center" }));
+    scheduleTimeout(0, () => {
+      const first = form.querySelector(wrong);
+      if (first) first.scrollIntoView({ block: "center" });
+      else isHopeless.write(true);
+    });
   }
 
   fixedFooter(alwaysTrue, "AlignEnd", () => {
-    const why = combine(menuEnv, key, (env, now) => (now ? whyUnpriced(menu.catalogue, env, now) : ""));
+    const why = combine(menuEnv, line, isHopeless.dynamic, (env, first, hopeless) => {
+      if (first) return first.quantity === 0 ? "" : whyUnpriced(menu.catalogue, env, first.product.key);
+      return hopeless ? translateText("cart.errors.productCantBeOrdered") : "";
+    });
     plainSpan([withClass("item-total")], () => {
       dynText(total.map((sum) => (sum === undefined ? "" : formatMoney(currency, sum))));
       plainSpan([withClass("mdc-typography--body2 u-color-error"), attr("role", "status")], () => dynText(why));
     });
-    const isDisabled = combine(total, quantity.dynamic, (sum, count) => sum === undefined && count !== 0);
+    const isDisabled = total.map((sum) => sum === undefined);
     const props = [withClass("mdc-button--raised order-accept"), disabledWhen(isDisabled)];
     // A touch on the disabled button arrives here alone: it is told what is missing.
     plainSpan([onDomClickRun(save)], () =>

@@ -1,5 +1,6 @@
 import { onCleanup } from "../../../core/environment.ts";
 import { multiSetCount, multiSetDistinct, multiSetEmpty } from "../../../core/multiSet.ts";
+import { optional } from "../../../core/schema.ts";
 import { MenuEntityId } from "../../../core/uuid.ts";
 import { dynText, el, text } from "../../../fennic/dom/builder.ts";
 import type { Prop } from "../../../fennic/dom/builder.ts";
@@ -8,7 +9,7 @@ import { attr, dynAttr, dynClassWhen, onDomClick, onDomClickRun, withClass } fro
 import type { SelectEntry } from "../../../fennic/dom/select.ts";
 import { combine, uniqDyn } from "../../../fennic/dynamic.ts";
 import { fieldValue, touchField } from "../../../form/field.ts";
-import { refLike } from "../../../form/fieldOperations.ts";
+import { optionalSelectOptions, refLike } from "../../../form/fieldOperations.ts";
 import type { Field, SelectLike } from "../../../form/fieldOperations.ts";
 import { formGroupField } from "../../../form/formLayout.ts";
 import { mdcSelectField } from "../../../form/mdcSelect.ts";
@@ -124,27 +125,34 @@ export function modifierDialogs(look: ItemLook): ModifierDialogs {
 
 // The group in the form
 
-/** One item at a time: whatever was chosen gives way to it. */
-const modifierSelectLike = ({ field, sections, selectOnlyItem }: ModifierGroup): SelectLike<MenuEntityId> => ({
-  fieldId: "???",
-  displayedErrors: refLike(field).displayedErrors,
-  keys: MenuEntityId,
-  selectWriteValue: selectOnlyItem,
-  selectReadValue: fieldValue(field).map((chosen) => {
-    const [key, ...others] = multiSetDistinct(chosen?.value ?? multiSetEmpty);
-    return key !== undefined && others.length === 0 ? { key } : undefined;
-  }),
-  selectGetOptions: sections.map((all) =>
-    all.flatMap(({ items, name }): readonly SelectEntry<MenuEntityId>[] => {
-      const options = items
-        .filter(isCreatorItemEnabled)
-        .map(({ id, name: label }) => ({ key: id, label, disabled: false }));
-      if (name === "") return options.map((option) => ({ tag: "Option", ...option }));
-      return [{ tag: "OptionGroup", label: name, disabled: false, options }];
+/** One item at a time: whatever was chosen gives way to it. Where none is needed, it can be taken back. */
+function modifierSelectLike(group: ModifierGroup): SelectLike<MenuEntityId | undefined> {
+  const { field, required, sections, selectOnlyItem, setItemSelected } = group;
+  const chosen = fieldValue(field).map((held) => multiSetDistinct(held?.value ?? multiSetEmpty));
+  return {
+    fieldId: "???",
+    displayedErrors: refLike(field).displayedErrors,
+    keys: optional(MenuEntityId),
+    selectWriteValue(item) {
+      if (item) selectOnlyItem(item);
+      else for (const one of chosen.read()) setItemSelected(one, false);
+    },
+    selectReadValue: chosen.map(([key, ...others]) =>
+      others.length > 0 || (key === undefined && required) ? undefined : { key },
+    ),
+    selectGetOptions: sections.map((all) => {
+      const entries = all.flatMap(({ items, name }): readonly SelectEntry<MenuEntityId>[] => {
+        const options = items
+          .filter(isCreatorItemEnabled)
+          .map(({ id, name: label }) => ({ key: id, label, disabled: false }));
+        if (name === "") return options.map((option) => ({ tag: "Option", ...option }));
+        return [{ tag: "OptionGroup", label: name, disabled: false, options }];
+      });
+      return required ? entries : optionalSelectOptions(translateText("generic.none"), entries);
     }),
-  ),
-  selectTouch: () => touchField(field),
-});
+    selectTouch: () => touchField(field),
+  };
+}
 
 /** A box with the chosen items; a touch opens the dialog in which they are chosen. */
 function chosenItemsBox(look: ItemLook, group: ModifierGroup, open: () => void): void {

@@ -3,7 +3,7 @@ import { dynWidgetFor, dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWid
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { MenuEntityId } from "../../../core/uuid.ts";
 import { showErrorsContext } from "../../../form/context.ts";
-import { selectLike } from "../../../form/fieldOperations.ts";
+import { refLike, selectLike } from "../../../form/fieldOperations.ts";
 import { addContext } from "../../../form/form.ts";
 import { formGroup, formGroupDense, formGroupField, formHeading } from "../../../form/formLayout.ts";
 import { deleteListItem } from "../../../form/listForm.ts";
@@ -17,6 +17,7 @@ import type { Catalogue } from "../../../model/menu/catalogue.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { mdcTextButton } from "../../../ui/buttons.ts";
 import { newItemCreator } from "../../cart/creator/itemCreator.ts";
+import type { ModifierGroup } from "../../cart/creator/modifierGroup.ts";
 import type { PlaceState } from "../../cart/creator/parts.ts";
 import type { MenuEnv } from "../../cart/menuEnv.ts";
 import { modifierDialogs, multiSelectField } from "./modifierField.ts";
@@ -27,6 +28,13 @@ interface ProductCreatorSettings extends ItemLook {
   readonly initial: CartProductKey;
   readonly menuEnv: MenuEnv;
   readonly showErrors: Dynamic<boolean>;
+}
+
+/** What the menu's own mistake makes wrong, where there is nothing to choose. */
+function hiddenGroupErrors({ field, modifierName }: ModifierGroup): void {
+  const { displayedErrors, fieldId } = refLike(field);
+  const named = displayedErrors.map((messages) => messages.map((message) => `${modifierName}: ${message}`));
+  errorLine({ fieldId, displayedErrors: named }, "form__error-message");
 }
 
 /** Fields for a dish of the menu with all that can be chosen. Gives it as composed, while everything about it is right. */
@@ -47,8 +55,8 @@ export function productCreatorForm(settings: ProductCreatorSettings): Dynamic<Ca
       mdcRadioGroupField({ field: selectLike(field, MenuEntityId), label, groupModifiers: [formGroupDense] });
     });
     dynWidgetFor(modifiers, (group) => {
-      if (group.actualDisplayMode === "ModifierHidden") return;
       addContext(context, group.field);
+      if (group.actualDisplayMode === "ModifierHidden") return hiddenGroupErrors(group);
       whenDyn(group.userEditableWhen, () =>
         formGroup([formGroupDense], () => multiSelectField(settings, dialogs, group)),
       );

@@ -27,6 +27,15 @@ test("what goes with a dish is added by touch, and saved behind it", () => {
   expect(saved[0]![3]!.product.key).toMatchObject({ contents: { parts: [{ productId: dishes.tiramisu }] } });
 });
 
+test("without the dish itself, what goes with it is paid and saved", () => {
+  const saved = openCreator(margherita, { manualCrossSellingEnabled: true });
+  tile("Tiramisu").click();
+  find(".input-quantity__btn--remove").click();
+  expect(find(".item-total").innerText).toBe("21,00 zł");
+  pressId("Order.addProduct");
+  expect(saved[0]!.map(({ quantity }) => quantity)).toEqual([0, 0, 0, 1]);
+});
+
 test("each choice for the dish brings new ones, while quantity and note leave them alone", () => {
   openCreator(margherita, { manualCrossSellingEnabled: true });
   tile("Tiramisu").click();

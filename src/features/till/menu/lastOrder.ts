@@ -5,11 +5,9 @@ import type { Storage } from "../../../core/storage.ts";
 import { MenuEntityId } from "../../../core/uuid.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { dynAttr, dynClassUnless, dynClassWhen, onDomClickRun, withClass } from "../../../fennic/dom/props.ts";
-import { constDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { persistentRef } from "../../../fennic/persistent.ts";
 import type { Currency } from "../../../i18n/currency.ts";
-import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { CartProductKey, CartProductPartKey } from "../../../model/menu/cartKeys.ts";
@@ -24,10 +22,11 @@ import { pressable } from "../../../ui/attributes.ts";
 import { listGroup, listItem, listItemText, mdcList, plainDiv, section, sectionHeader } from "../../../ui/elements.ts";
 import { iconWith } from "../../../ui/icon.ts";
 import { iconAdd, iconCheck } from "../../../ui/icons.ts";
+import { isCartEmpty } from "../../cart/cart.ts";
 import { cartWithLines, resolveLines } from "../../cart/cartActions.ts";
 import { defaultSplitProductKey } from "../../cart/defaultKeys.ts";
 import type { ProductEntry } from "../../cart/defaultKeys.ts";
-import { menuEnvAt } from "../../cart/menuEnv.ts";
+import type { MenuEnv } from "../../cart/menuEnv.ts";
 import { cartDiagnostics } from "../cartPanel/cartDiagnostics.ts";
 import type { NewOrderOverrides } from "../cartPanel/cartDiagnostics.ts";
 import { cartLines } from "../cartPanel/cartLines.ts";
@@ -104,6 +103,8 @@ function addressText(address: DeliveryAddress): string {
 export interface LastOrderEnv {
   readonly currency: Currency;
   readonly menu: MenuDocument;
+  /** Of the order that is being taken: what the dishes would cost in it. */
+  readonly menuEnv: Dynamic<MenuEnv>;
   /** In the staff's time zone. */
   readonly now: Dynamic<LocalDateTime>;
   readonly cartActions: CartActions;
@@ -113,25 +114,21 @@ export interface LastOrderEnv {
 }
 /** What the caller had last time; one touch puts it into the cart. */
 export function lastOrderBlock(env: LastOrderEnv, { fulfillmentMethod, items }: OrderSummary): void {
-  const { cartActions, currency, draftOrderStorage, menu, now, overrides } = env;
-  const menuEnv = menuEnvAt(menu.catalogue, { locale: currentLocale(), time: now.read(), origin: "Other" });
-  const lines = resolveLines(
-    { menu, menuEnv },
-    items.flatMap((item) => reorderedItem(menu.catalogue, item)),
-  );
-  if (lines.length === 0) return;
+  const { cartActions, currency, draftOrderStorage, menu, menuEnv, now, overrides } = env;
+  const wanted = items.flatMap((item) => reorderedItem(menu.catalogue, item));
+  const cart = menuEnv.map((present) => cartWithLines(menu, resolveLines({ menu, menuEnv: present }, wanted)));
+  if (isCartEmpty(cart.read())) return;
   const isAdded = persistentRef(orderDraftItems.addedLastOrder, draftOrderStorage);
   function add(): void {
     if (isAdded.read()) return;
     isAdded.write(true);
-    for (const { key, note, quantity } of lines) {
+    for (const { key, note, quantity } of cart.read().products) {
       cartActions.addItem({
         productKeyWithQuantity: { product: { key, note }, quantity },
         itemList: { tag: "LastOrder" },
       });
     }
   }
-  const cart = constDyn(cartWithLines(menu, lines));
   const diagnostics = cartDiagnostics({ cart, localTime: now, hasSubmitted: isAdded.dynamic, overrides });
   const look = [
     withClass("section--with-margin"),

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { itemAttributesOf } from "../../../../sim/itemAttributes.ts";
 import { customers } from "../../../../sim/customers.ts";
-import { section as menuSection, words } from "../../../../sim/menuParts.ts";
+import { condition, entities, parametricOf, section as menuSection, words, zloty } from "../../../../sim/menuParts.ts";
 import { dishLine } from "../../../../sim/orderLines.ts";
 import type { Wish } from "../../../../sim/orderLines.ts";
 import { bases, dishes, drinks, ingredients, noodles, pizzas, sizes } from "../../../../sim/sampleIds.ts";
@@ -211,6 +211,25 @@ test("a caller's usual dishes are there, and the last order as it was, once", ()
   section("Recently ordered").click();
   find(".tilesmenu__products .u-inactive").click();
   expect([lines().length, events]).toEqual([3, []]);
+});
+
+test("the last order costs what it would cost now", () => {
+  const { catalogue } = usualMenu;
+  const whenDelivered = condition([
+    { tag: "InternalParameter", contents: { tag: "FulfillmentMethod" } },
+    { tag: "InternalParameterChoice", contents: { tag: "FulfillmentMethodChoice", contents: "Delivery" } },
+  ]);
+  const price = parametricOf([condition(), zloty(20)], [whenDelivered, zloty(25)]);
+  const tonno = [pizzas.tonno, { ...catalogue.products.get(pizzas.tonno)!, price }] as const;
+  const menu = { ...usualMenu, catalogue: { ...catalogue, products: entities([...catalogue.products, tonno]) } };
+  const [, , last] = caller().lastOrderSummary.items;
+  const { method } = open({ menu, ...caller({ items: [last!] }) });
+  section("Recently ordered").click();
+  const block = (): string => find(".tilesmenu__products .section").innerText;
+  expect(block()).not.toContain("can't be ordered");
+  const before = block();
+  method.write("Delivery");
+  expect(block()).not.toBe(before);
 });
 
 test("the last order tells where it went, and is left out when the menu has lost all of it", () => {

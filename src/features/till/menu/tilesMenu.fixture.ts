@@ -48,6 +48,7 @@ export function openTiles({
     ...caller,
     currency: "PLN",
     menu: order.menu,
+    menuEnv: order.menuEnv,
     fulfillmentMethod: order.method.dynamic,
     now: order.time.dynamic,
     cartActions: order.cartActions,

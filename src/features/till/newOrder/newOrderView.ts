@@ -112,6 +112,7 @@ function mainPanes(env: NewOrderEnv, state: NewOrderState, { diagnostics }: Subm
       tilesMenu({
         currency,
         menu,
+        menuEnv: state.menuEnv,
         fulfillmentMethod: method.choice.currentChoice.dynamic,
         now: state.localTime,
         cartActions,

@@ -11,7 +11,7 @@ import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems
 import { OrderId, RestaurantId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
-import { buildPage, byId, find, lines, pressId } from "../../../ui/testPage.fixture.ts";
+import { buildPage, byId, dialogOpened, find, lines, pressId } from "../../../ui/testPage.fixture.ts";
 import { usualMenu } from "../../cart/cart.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { ordered } from "./split.fixture.ts";
@@ -47,9 +47,11 @@ function open(
   const order = unsafeDecode(OrderInfo, {
     ...wholeOrder,
     currency: "PLN",
+    discounts: [],
     fulfillmentMethod: { tag: "DineIn", location },
     invalidation: null,
     invoiceInfo: null,
+    items: [],
     receiptInfo: null,
   });
   const live = newRef<OrderInfo | undefined>(undefined);
@@ -186,6 +188,23 @@ test("what a colleague has added to the order meanwhile isn't lost", async () =>
   split();
   await vi.waitFor(() => expect(done).toEqual([told, "left for 7"]));
   expect(requests[0]!.source.items).toHaveLength(2);
+});
+
+test("an order's discounts aren't lost before staff have read so", async () => {
+  const { done, live, order, requests } = open(draftOf(ordered("Soup"), ordered("Tea")));
+  await moveTea();
+  const { discounts, items } = unsafeDecode(OrderInfo, wholeOrder);
+  live.write({ ...order, discounts, items });
+  split();
+  const question = (await dialogOpened()).innerText;
+  expect(question).toContain("The receipts won't have this order's discounts (6,50 zł). Split it anyway?");
+  pressId("Order.splitWithoutDiscounts.cancel");
+  await vi.waitFor(() => expect(document.querySelector(".mdc-dialog")).toBeNull());
+  expect([splitButton().hasAttribute("disabled"), requests]).toEqual([false, []]);
+  split();
+  await dialogOpened();
+  pressId("Order.splitWithoutDiscounts.accept");
+  await vi.waitFor(() => expect(done).toEqual(["left for 7"]));
 });
 
 test("where the till has kept nothing, the order can only be left", async () => {

@@ -1,6 +1,8 @@
 import "../till.css";
 import type { Backend } from "../../../backend/backend.ts";
 import { utcToLocalDateTime } from "../../../core/localDateTime.ts";
+import { additiveSum } from "../../../core/money.ts";
+import type { Money } from "../../../core/money.ts";
 import { newCall } from "../../../fennic/call.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { whenDyn } from "../../../fennic/dom/dynWidget.ts";
@@ -11,12 +13,15 @@ import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { Ref } from "../../../fennic/ref.ts";
 import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
+import { formatMoney } from "../../../i18n/currency.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
-import { translateText } from "../../../i18n/texts.ts";
+import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { ServingAreaId } from "../../../model/ids.ts";
 import { menuOrderOriginOf, splitFulfillmentMethodOf } from "../../../model/orders/menuClasses.ts";
+import { orderLines } from "../../../model/orders/orderInfo.ts";
 import type { OrderCompoundId, OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { MenuStore } from "../../../stores/menuStore.ts";
+import { liveOrder } from "../../../stores/orderById.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { disabledWhen } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton, mdcTextButton } from "../../../ui/buttons.ts";
@@ -25,6 +30,7 @@ import { alwaysTrue, fixedFooter } from "../../../ui/fixedFooter.ts";
 import { iconAdd, iconCheck } from "../../../ui/icons.ts";
 import { loadPageData, whenLoaded } from "../../../ui/loading.ts";
 import type { Loading } from "../../../ui/loading.ts";
+import { confirmDialog } from "../../../ui/messageBox.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
 import { toolbarIconButton } from "../../../ui/toolbar.ts";
@@ -97,6 +103,9 @@ function areaOf({ fulfillmentMethod: method }: OrderInfo): ServingAreaId | undef
   return location?.tag === "ServingLocation" ? location.areaId : undefined;
 }
 
+const discountOf = (order: OrderInfo): Money =>
+  additiveSum([...order.discounts.map(({ value }) => value), ...orderLines(order).map((line) => line.totalDiscount)]);
+
 function splitCall(env: SplitOrderPageEnv, { kept, order, receipts }: SplitState) {
   const { backend, exit, logAnalytics, networkError, orderCompoundId: ids, showMessage } = env;
   const canSubmit = newRef(true);
@@ -115,15 +124,28 @@ function splitCall(env: SplitOrderPageEnv, { kept, order, receipts }: SplitState
     },
     done: () => exit(areaOf(order.read()!)),
   });
-  function split(): void {
-    logAnalytics("splitorder_submit");
+  const ask = confirmDialog();
+  function split(withoutDiscounts: boolean): void {
     const [shown, held] = [order.read(), kept.read()];
-    const obstacle = shown && held && obstacleTo("split", env, shown);
+    if (!shown || !held) return canSubmit.write(false);
+    const obstacle = obstacleTo("split", env, shown);
     if (obstacle) return showMessage(translateText(obstacle));
+    // The request has no place for discounts, and the guests would pay more together than their bill says.
+    const discount = discountOf(liveOrder(env, ids.orderId).read() ?? shown);
+    if (discount !== 0 && !withoutDiscounts) {
+      const amount = formatMoney(shown.currency, discount);
+      const header = translateWith("views.splitOrder.withoutDiscounts", { amount });
+      const accept = translateText("order.actions.split");
+      return ask({ header, accept, testId: "Order.splitWithoutDiscounts", yes: () => split(true) });
+    }
     canSubmit.write(false);
-    if (shown && held) call.run({ backend, ids, currency: shown.currency, kept: held, receipts: receipts.read() });
+    call.run({ backend, ids, currency: shown.currency, kept: held, receipts: receipts.read() });
   }
-  return { split, canSubmit: canSubmit.dynamic, isRunning: call.isRunning };
+  function submit(): void {
+    logAnalytics("splitorder_submit");
+    split(false);
+  }
+  return { submit, canSubmit: canSubmit.dynamic, isRunning: call.isRunning };
 }
 
 /** The order's own receipt, and beside it or below it the others. */
@@ -144,7 +166,7 @@ export function splitOrderPage(env: SplitOrderPageEnv): PageLayout {
   const { cancel, globalInfo, logAnalytics } = env;
   const state = splitOrderState(env);
   const { context, kept, loading, order, receipts } = state;
-  const { canSubmit, isRunning, split } = splitCall(env, state);
+  const { canSubmit, isRunning, submit } = splitCall(env, state);
   const addSubOrder = (): void => {
     logAnalytics("splitorder_addsuborder");
     receipts.modify(addReceipt);
@@ -173,7 +195,7 @@ export function splitOrderPage(env: SplitOrderPageEnv): PageLayout {
         whenDyn(isRunning, mdcIndeterminateProgress);
         const isBlocked = combine(order, canSubmit, (shown, can) => shown === undefined || !can);
         const props = [withClass("mdc-button--raised"), disabledWhen(isBlocked)];
-        mdcButton(withFieldId("Order.splitOrder", split), { icons: leadingIcon(iconCheck), props }, () =>
+        mdcButton(withFieldId("Order.splitOrder", submit), { icons: leadingIcon(iconCheck), props }, () =>
           text(translateText("order.actions.split")),
         );
       });
