@@ -12,6 +12,7 @@ import { en } from "../src/i18n/tables/en.ts";
 import { pl } from "../src/i18n/tables/pl.ts";
 import { textsOf } from "../src/i18n/texts.ts";
 import { PrinterId, StaffId } from "../src/model/ids.ts";
+import { splitObstacle } from "../src/model/orders/changeObstacles.ts";
 import { isAwaitingConfirmation } from "../src/model/orders/orderQuestions.ts";
 import { hasDevelopmentFeature } from "../src/model/staff/permissions.ts";
 import type { StaffInfo } from "../src/model/staff/staffInfo.ts";
@@ -59,6 +60,7 @@ function screens(world: World): ReadonlyMap<string, Route> {
   const orders = world.orders.all();
   const waiting = orders.find((order) => isAwaitingConfirmation(order) && order.restaurantId === sampleRestaurantId)!;
   const atTable = orders.find(({ editable, invoiceInfo }) => editable && invoiceInfo)!;
+  const unbilled = orders.find((order) => splitObstacle(order) === undefined)!;
   const today = dayOf(world.now());
   const things: { readonly [label: string]: unknown } = {
     printerId: PrinterId(1),
@@ -73,7 +75,8 @@ function screens(world: World): ReadonlyMap<string, Route> {
     printerType: "System",
   };
   function filled<T extends { readonly tag: string }>(form: T): T {
-    const { id: orderId, restaurantId } = tillScreens.has(form.tag) ? atTable : waiting;
+    const ofTill = form.tag === "SplitOrder" ? unbilled : atTable;
+    const { id: orderId, restaurantId } = tillScreens.has(form.tag) ? ofTill : waiting;
     const all: typeof things = { ...things, orderId, restaurantId, mRestaurantId: restaurantId };
     const thingOf = (label: string): unknown => all[`${form.tag}.${label}`] ?? all[label];
     const entries = Object.entries(form).map(([label, value]: [string, unknown]) => [

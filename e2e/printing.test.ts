@@ -110,8 +110,11 @@ test("a printer that is off or breaks off holds no order up; staff are told, and
   await manager.getByRole("row", { name: "Accepted by Anna Nowak" }).waitFor(); // long before the printer is given up
   expect(await notified(manager)).not.toContainEqual(expect.stringContaining("Kitchen"));
   await manager.getByText("Printing failed: Kitchen: Connection timeout").waitFor();
-  await expect.poll(() => notified(manager)).toContain("Printer error: Kitchen: Connection timeout");
-  await expect.poll(() => notified(cook)).toContain("Printer error: Bar: The printer broke off the connection");
+  const ticket = `(Order number ${order.shortId})`;
+  await expect.poll(() => notified(manager)).toContain(`Printer error: Kitchen: Connection timeout ${ticket}`);
+  await expect
+    .poll(() => notified(cook))
+    .toContain(`Printer error: Bar: The printer broke off the connection ${ticket}`);
   expect([printed("kitchen"), printed("bar")].flat()).not.toContain(order.id);
 
   await kitchen.setFaults({});

@@ -14,7 +14,9 @@ const sumsOf = (rows: readonly string[]): readonly number[] =>
 const total = (sums: readonly number[]): number => sums.reduce((sum, one) => sum + one, 0);
 
 test("the guests of a table pay apart, whoever of the waiters divides their order", () =>
-  withTerminals(async ({ openAs }) => {
+  withTerminals(async ({ openAs, world }) => {
+    const billed = world.orders.all().find(({ editable, invoiceInfo }) => editable && invoiceInfo)!;
+    world.orders.update(billed.id, () => ({ invoiceInfo: undefined })); // an invoice is for the whole table
     const [ola, anna] = [await openAs("waiter", { at: tables }), await openAs("manager", { at: tables })];
     for (const page of [ola, anna]) {
       await area(page, "Ogródek").click();

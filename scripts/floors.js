@@ -25,6 +25,7 @@ const offered = {
     "deliveryCommands",
     "deliveryStatus",
     "emptyDeliveries",
+    "jobs",
     "paymentMethodDialog",
   ],
   fiscal: ["fiscalServices", "fiscalSettings", "orderReceipt", "orderReceiptFlow", "receiptAction", "receiptLines"],

@@ -63,7 +63,7 @@ async function start() {
     const currentTimeD = constDyn(clock.now());
     const signals = { currentTimeD, onPause: neverEvent, onResume: neverEvent, onConnectionClosed: client.onClosed };
     const monitorInit = () => newLiveQueryMonitor(signals);
-    return newOrderStore({ staffInfo: staff.value, currentTimeD, liveQueryClient: client, monitorInit });
+    return newOrderStore({ backend, staffInfo: staff.value, currentTimeD, liveQueryClient: client, monitorInit });
   });
   const oldest = addMilliseconds(clock.now(), -2 * 86_400_000); // of older ones the terminal may keep fewer
   const recent = (orders: readonly OrderInfo[]): readonly string[] =>
@@ -198,6 +198,27 @@ test.for(faults)("the orders are the same again after %s", async ([, lasts, begi
   network.become("good");
   await setting.expectSameOrders();
   expect(setting.store.order!(first.id).read()!.state).toBe("Completed");
+  await setting.finish();
+});
+
+test("an order of last week that was closed while the terminal was cut off doesn't stay open there", async () => {
+  const setting = await start();
+  const { world, network, other, store } = setting;
+  const lastWeek = { orderedAt: addMilliseconds(world.now(), -7 * 86_400_000), requestedFulfillmentTime: undefined };
+  const [closed, open] = [placeOrder(world), placeOrder(world)];
+  for (const order of [closed, open]) {
+    await accept(setting, order);
+    changeOrder(world, order.id, lastWeek);
+  }
+  const isCurrent = () => [closed, open].map(({ id }) => store.currentOrders.read().some((order) => order.id === id));
+  await setting.pass(60_000, () => isCurrent().every(Boolean));
+  network.become("refusing");
+  const { id: orderId, restaurantId } = closed;
+  expect(await other.archiveOrder({ orderId, restaurantId, staffPIN: undefined }, signal)).toMatchObject({ ok: true });
+  await setting.restart();
+  network.become("good");
+  await setting.pass(60_000, () => !isCurrent()[0]);
+  expect(isCurrent()).toEqual([false, true]);
   await setting.finish();
 });
 

@@ -10,13 +10,12 @@ import type { Ref } from "../fennic/ref.ts";
 import type { OrderId } from "../model/ids.ts";
 import { OrderInfo } from "../model/orders/orderInfo.ts";
 import type { OrderCompoundId } from "../model/orders/orderInfo.ts";
-import type { OrderStore } from "./orderStore.ts";
 
-interface OrderBackend {
+export interface OrderBackend {
   readonly backend: Pick<Backend, "getOrderDetails">;
 }
 interface LiveOrders {
-  readonly orderStore: Pick<OrderStore, "order">;
+  readonly orderStore: { readonly order: ((id: OrderId) => Dynamic<OrderInfo | undefined>) | undefined };
 }
 
 /** Absent while the live data don't have it: it is too old, or made only just now. */

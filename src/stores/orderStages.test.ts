@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { runCleanupScope } from "../core/environment.ts";
 import { UTCTime } from "../core/utcTime.ts";
 import { newRef } from "../fennic/ref.ts";
@@ -6,21 +6,20 @@ import { OrderId } from "../model/ids.ts";
 import { recordOrderStages, trackOrderStageChanges } from "./orderStages.ts";
 import type { OrderStageHistory } from "./orderStages.ts";
 
-afterEach(() => void vi.useRealTimers());
-
 test("each stage of an order is told once, with the time of the first record", () => {
-  vi.useFakeTimers({ now: UTCTime("2025-03-10T12:00Z") });
+  let time = UTCTime("2025-03-10T12:00Z");
   const history = newRef<OrderStageHistory>(new Map());
+  const session = { now: () => time, orderStore: { orderStageHistory: history } };
   const told: unknown[] = [];
   const [, end] = runCleanupScope(() =>
     trackOrderStageChanges((name, attributes) => void told.push(name, ...attributes.flat()), history),
   );
-  recordOrderStages(history, [OrderId(12), OrderId(3)], "Opened");
-  vi.setSystemTime(UTCTime("2025-03-10T12:01Z"));
-  recordOrderStages(history, [OrderId(3)], "Opened");
-  recordOrderStages(history, [OrderId(3)], "Received");
+  recordOrderStages(session, [OrderId(12), OrderId(3)], "Opened");
+  time = UTCTime("2025-03-10T12:01Z");
+  recordOrderStages(session, [OrderId(3)], "Opened");
+  recordOrderStages(session, [OrderId(3)], "Received");
   end();
-  recordOrderStages(history, [OrderId(3)], "Confirmed");
+  recordOrderStages(session, [OrderId(3)], "Confirmed");
   const message = (orderId: number, stage: string, minute: string) => [
     "vek:order_stage",
     "orderStageMessage",

@@ -1,5 +1,4 @@
 import type { TrackEvent } from "../core/timeTrace.ts";
-import { nowUTCTime } from "../core/utcTime.ts";
 import type { UTCTime } from "../core/utcTime.ts";
 import { SortedMap } from "../core/sortedMap.ts";
 import { dynChanges, withPrevious } from "../fennic/dynamic.ts";
@@ -11,12 +10,20 @@ import { OrderStage, OrderStageMessage } from "../model/staff/appEvent.ts";
 /** When each order first reached each stage on this terminal. */
 export type OrderStageHistory = ReadonlyMap<OrderId, ReadonlyMap<OrderStage, UTCTime>>;
 
+export interface OrderStagesEnv {
+  readonly now: () => UTCTime;
+  readonly orderStore: { readonly orderStageHistory: Ref<OrderStageHistory> };
+}
 /** Notes that the orders have reached the stage now, unless they had before. */
-export function recordOrderStages(history: Ref<OrderStageHistory>, ids: readonly OrderId[], stage: OrderStage): void {
+export function recordOrderStages(
+  { now, orderStore: { orderStageHistory: history } }: OrderStagesEnv,
+  ids: readonly OrderId[],
+  stage: OrderStage,
+): void {
   const known = history.read();
   const fresh = ids.filter((id) => !known.get(id)?.has(stage));
   if (fresh.length === 0) return;
-  const time = nowUTCTime();
+  const time = now();
   const reached = fresh.map(
     (id) => [id, new SortedMap(OrderStage, [...(known.get(id) ?? []), [stage, time]])] as const,
   );

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { runCleanupScope } from "../core/environment.ts";
 import { TZLabel, utcTimeZone } from "../core/localDateTime.ts";
+import { unexpected } from "../core/standIn.fixture.ts";
 import { UTCTime } from "../core/utcTime.ts";
 import { newRootDynamic } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
@@ -22,6 +23,7 @@ function start(now: string, staff: StaffChanges = {}) {
   const [store, end] = runCleanupScope(() =>
     newOrderStore({
       ...live.source,
+      backend: { getOrderDetails: unexpected("getOrderDetails") },
       staffInfo: testStaff({ timezone: utcTimeZone, ...staff }),
       currentTimeD: time.dynamic,
     }),
@@ -158,7 +160,7 @@ test("an order accepted here goes for its age like any other, with all that is k
   const accepted = testOrder(1, { confirmation: decided.confirmation, ...at(undefined, "2025-03-10T09:00Z") });
   update({ ...accepted, confirmation: undefined });
   store.addOrder(accepted);
-  recordOrderStages(store.orderStageHistory, [accepted.id], "Confirmed");
+  recordOrderStages({ now: () => time.dynamic.read(), orderStore: store }, [accepted.id], "Confirmed");
   update(accepted);
   time.set(UTCTime("2025-03-13T10:00Z"));
   update();

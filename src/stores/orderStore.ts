@@ -30,11 +30,13 @@ import {
   isCurrent,
   isPreorder,
 } from "../model/orders/orderQuestions.ts";
-import { OrderInfo } from "../model/orders/orderInfo.ts";
+import { OrderInfo, toOrderCompoundId } from "../model/orders/orderInfo.ts";
 import type { StaffInfo } from "../model/staff/staffInfo.ts";
 import { liveStore } from "./liveStore.ts";
 import type { LiveSource, LiveStore } from "./liveStore.ts";
 import { mergeOrders, withOwnCopy, withUpdate } from "./mergeOrders.ts";
+import { storedOrder } from "./orderById.ts";
+import type { OrderBackend } from "./orderById.ts";
 import type { OrderStageHistory } from "./orderStages.ts";
 
 type Orders = Dynamic<readonly OrderInfo[]>;
@@ -65,7 +67,7 @@ export interface OrderStore extends LiveStore {
   readonly addOrder: (order: OrderInfo) => void;
 }
 
-interface OrderStoreOptions extends LiveSource {
+interface OrderStoreOptions extends LiveSource, OrderBackend {
   readonly staffInfo: StaffInfo;
   readonly currentTimeD: Dynamic<UTCTime>;
 }
@@ -175,17 +177,21 @@ export function newOrderStore(options: OrderStoreOptions): OrderStore {
     const history = [...orderStageHistory.read()].filter(([id]) => !gone.has(id));
     orderStageHistory.write(new SortedMap(OrderId, history));
   }
+  function takeUpdate(orders: readonly OrderInfo[]): void {
+    const held = backendOrders.dynamic.read();
+    const isRecent = isRecentAfter(orders);
+    // Guests may sit over an order, or forget it: it stays until it is closed, on this terminal as on the others.
+    const kept = withUpdate(orders, held, (order) => isRecent(order) || isCurrent(order));
+    forgetGone(held, kept);
+    backendOrders.set(kept);
+  }
   const live = liveStore({
     ...options,
     kind: "Orders",
     value: OrdersUpdate,
+    subscribed: () => startScoped(askForOlder),
     take({ orders }) {
-      const held = backendOrders.dynamic.read();
-      const isRecent = isRecentAfter(orders);
-      // Guests may sit over an order, or forget it: it stays until it is closed, on this terminal as on the others.
-      const kept = withUpdate(orders, held, (order) => isRecent(order) || isCurrent(order));
-      forgetGone(held, kept);
-      backendOrders.set(kept);
+      takeUpdate(orders);
       return describeUpdate(orders);
     },
     unreadable: (error) => `JSON decode error: ${error}`,
@@ -203,6 +209,22 @@ export function newOrderStore(options: OrderStoreOptions): OrderStore {
     options,
   );
   const { allOrders, incomingOrders } = lists;
+
+  let subscriptions = 0;
+  /** After a lost connection the update may tell only of the last days. What was open before them may have been closed. */
+  async function askForOlder(signal: AbortSignal): Promise<void> {
+    const mine = ++subscriptions;
+    const held = allOrders.read();
+    const isRecent = isRecentAfter(held);
+    const older = held.filter((order) => isCurrent(order) && !isRecent(order));
+    if (older.length > 0) await live.syncNow(signal);
+    const isUntold = (order: OrderInfo): boolean => mine === subscriptions && allOrders.read().includes(order);
+    for (const order of older) {
+      if (!isUntold(order)) continue;
+      const stored = await storedOrder(options, toOrderCompoundId(order), signal);
+      if (stored.ok && isUntold(order)) takeUpdate([stored.value]);
+    }
+  }
   exposeDebugAction("incomingOrders", () => incomingOrders.read().map(OrderInfo.encode));
 
   const order = (id: OrderId): Dynamic<OrderInfo | undefined> =>

@@ -135,26 +135,23 @@ const cancelledOrderLine = ({ originV2: origin, externalId, externalSourceName }
   orderSourceName({ origin, externalId, externalSourceName }) +
   (externalId ? `, ${externalOrderNumberText(externalId)}` : "");
 
-const externallyInvalidatedOrdersBanner = (lines: readonly string[], info: GlobalInfo): Banner => ({
-  icon: iconWarning,
-  headline: translateText("orderNotification.newCancelledOrders"),
-  lines,
-  buttons: [
-    {
-      fieldId: "ExternallyInvalidatedOrdersBanner.dismiss",
-      label: translateText("generic.close"),
-      run: info.dismissExternallyRejectedOrderNotification,
-    },
-    {
-      fieldId: "ExternallyInvalidatedOrdersBanner.show",
-      label: translateText("orderNotification.show"),
-      run() {
-        info.goToExternallyRejectedOrders();
-        info.dismissExternallyRejectedOrderNotification();
-      },
-    },
-  ],
-});
+function externallyInvalidatedOrdersBanner(lines: readonly string[], info: GlobalInfo): Banner {
+  const { dismissExternallyRejectedOrderNotification: dismiss, goToExternallyRejectedOrders: goToOrders } = info;
+  const show = (): void => {
+    goToOrders?.();
+    dismiss();
+  };
+  const label = translateText("orderNotification.show");
+  return {
+    icon: iconWarning,
+    headline: translateText("orderNotification.newCancelledOrders"),
+    lines,
+    buttons: [
+      { fieldId: "ExternallyInvalidatedOrdersBanner.dismiss", label: translateText("generic.close"), run: dismiss },
+      ...(goToOrders ? [{ fieldId: "ExternallyInvalidatedOrdersBanner.show", label, run: show }] : []),
+    ],
+  };
+}
 
 const upgradeBanner = ({ upgradeStore: { performUpgrade: run } }: GlobalInfo): Banner => ({
   icon: iconSystemUpdateAlt,

@@ -23,7 +23,8 @@ export interface GlobalInfo {
   readonly dismissIncomingOrderNotification: () => void;
   readonly dismissExternallyRejectedOrderNotification: () => void;
   readonly goToIncomingOrders: () => void;
-  readonly goToExternallyRejectedOrders: () => void;
+  /** Absent for cooks, who see of orders only their dishes. */
+  readonly goToExternallyRejectedOrders: (() => void) | undefined;
   readonly goToDashboard: () => void;
   readonly goToNewPhoneOrder: (order: NewPhoneOrder) => void;
   readonly goToReportError: () => void;

@@ -117,6 +117,15 @@ test("a banner stays as it is while its list is only renewed", () => {
   expect(banners()).toEqual([]);
 });
 
+test("whoever may not open orders is told of a cancelled one without being led to it", () => {
+  const actions = (): readonly string[] => texts(".banner button");
+  show({ externallyInvalidatedOrders: constDyn([order]) });
+  expect(actions()).toEqual(["Close", "Show notification"]);
+  document.body.replaceChildren();
+  show({ externallyInvalidatedOrders: constDyn([order]), goToExternallyRejectedOrders: undefined });
+  expect(actions()).toEqual(["Close"]);
+});
+
 test("markup of an alert runs no code", async () => {
   await import("./sanitizeMarkup.ts"); // only its words would show as long as this is being fetched
   const alert: Omit<ShownAlert, "message"> = { icon: "<b>", mAction: undefined, dismiss() {} };

@@ -32,6 +32,7 @@ type OfSession =
   | "globalInfo"
   | "isDashboardAvailable"
   | "isTablet"
+  | "now"
   | "tz";
 export interface IncomingOrdersEnv extends Pick<Session, OfSession> {
   readonly orderStore: Pick<OrderStore, "incomingOrders" | "initialized" | "orderStageHistory">;
@@ -79,7 +80,7 @@ export function incomingOrdersPage(env: IncomingOrdersEnv): PageLayout {
   );
   forEachDyn((shown) => {
     const ids = shown.map(({ id }) => id);
-    recordOrderStages(orderStore.orderStageHistory, ids, "Displayed");
+    recordOrderStages(env, ids, "Displayed");
   }, orders);
   const isEmpty = orders.map(({ length }) => length === 0);
   const row = (order: OrderInfo): void =>

@@ -15,6 +15,7 @@ import { ExternalCourierJob } from "../../model/delivery/externalCourier.ts";
 import type { DeliveryJobId } from "../../model/ids.ts";
 import type { Invalidation } from "../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { isFiscalized } from "../../model/orders/orderQuestions.ts";
 import {
   addressDisplayLines,
   customerNameIfGiven,
@@ -356,7 +357,7 @@ function paymentRows(input: OrderAttributesInput): void {
   couponsRow(input);
   const totalLabel = translateText("_core_types.order.attributes.total");
   row(totalLabel, () => text(formatMoney(currency, total)), [withClass("order-attributes__total")]);
-  if (receiptInfo) {
+  if (receiptInfo && isFiscalized(order)) {
     const { number, printedAt } = receiptInfo;
     const time = formatTimeHM(localTime(input, printedAt));
     textRow(translateText("order.attributes.fiscalized"), number === undefined ? time : `${time} (${number})`);

@@ -222,6 +222,14 @@ test("a VAT id can be changed until there is a receipt, in the till for an order
   expect(shown).toEqual([["OrderDetails.editVatId"], [], [], [], ["OrderDetails.addVatId"]]);
 });
 
+test("a receipt is told of once it has come out, not when it is announced", () => {
+  const { receiptInfo } = whole;
+  show({ ...bare, receiptInfo: { ...receiptInfo!, preparedOnly: true } });
+  expect(rows()["Fiscalized"]).toBeUndefined();
+  show({ ...bare, receiptInfo });
+  expect(rows()["Fiscalized"]).toBeDefined();
+});
+
 const delivery = (changes: Partial<OrderDeliveryStatus> = {}): OrderDeliveryStatus => ({
   deliveryJobId: DeliveryJobId(5),
   deliveryJobStatus: { tag: "Awaiting" },

@@ -3,6 +3,7 @@ import { withClass } from "../../fennic/dom/props.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { translateText } from "../../i18n/texts.ts";
+import { editObstacle } from "../../model/orders/changeObstacles.ts";
 import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
 import { isAwaitingConfirmation } from "../../model/orders/orderQuestions.ts";
@@ -15,7 +16,6 @@ import type { LinkTarget } from "../../ui/link.ts";
 import { multilineText } from "../../ui/textLines.ts";
 import { titledCardBlock } from "../../ui/titledCardBlock.ts";
 import { twoColumns } from "../../ui/twoColumns.ts";
-import { canEditOrder } from "./details/orderRules.ts";
 import { orderAttributes } from "./orderAttributes.ts";
 import type { OrderAttributesInput } from "./orderAttributes.ts";
 import { orderLinesList } from "./orderLines.ts";
@@ -60,13 +60,10 @@ function notesCard(order: OrderInfo): void {
 }
 
 function editButton({ deliveryStatuses, editOrder, order, staffInfo, withFooter }: OrderDetailsInput): void {
-  const canEdit = deliveryStatuses.map((statuses) =>
-    canEditOrder(
-      order,
-      staffInfo,
-      statuses.map(({ tripStatus }) => tripStatus),
-    ),
-  );
+  const canEdit = deliveryStatuses.map((statuses) => {
+    const trips = statuses.map(({ tripStatus }) => tripStatus);
+    return editObstacle(order, staffInfo, trips) === undefined;
+  });
   whenDyn(canEdit, () =>
     fixedFab({
       fieldId: "Order.edit",

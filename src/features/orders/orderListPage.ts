@@ -52,6 +52,8 @@ export type OrderListMode =
   | { readonly tag: "CurrentOrdersMode" }
   | { readonly tag: "PlannedOrdersMode" }
   | { readonly tag: "ArchivedOrdersMode" }
+  /** Accepted, and cancelled from outside afterwards. */
+  | { readonly tag: "CancelledOrdersMode" }
   | { readonly tag: "SearchOrdersMode"; readonly vatId: string | undefined };
 
 const ArchiveTab = enumeration(["Today", "Yesterday"]);
@@ -67,7 +69,13 @@ type OfSession =
   | "trackEvent"
   | "tz"
   | "userStorage";
-type OrderLists = "currentOrders" | "plannedOrders" | "archiveTodayOrders" | "archiveYesterdayOrders" | "initialized";
+type OrderLists =
+  | "archiveTodayOrders"
+  | "archiveYesterdayOrders"
+  | "currentOrders"
+  | "externallyInvalidatedOrders"
+  | "initialized"
+  | "plannedOrders";
 export interface OrderListEnv extends Pick<Session, OfSession> {
   readonly mode: OrderListMode;
   readonly staffInfo: Pick<Session["staffInfo"], "restaurants">;
@@ -133,6 +141,8 @@ function ordersOf(env: OrderListEnv, tab: Dynamic<ArchiveTab>, entered: Dynamic<
       return tab
         .bind((day) => (day === "Today" ? orderStore.archiveTodayOrders : orderStore.archiveYesterdayOrders))
         .map(found);
+    case "CancelledOrdersMode":
+      return orderStore.externallyInvalidatedOrders.map(found);
     case "CurrentOrdersMode":
       return orderStore.currentOrders.map(found);
     case "PlannedOrdersMode":
@@ -152,6 +162,7 @@ const titles = {
   CurrentOrdersMode: "views.archive.currentTitle",
   PlannedOrdersMode: "views.archive.plannedTitle",
   ArchivedOrdersMode: "views.archive.title",
+  CancelledOrdersMode: "order.invalidation.invalidatedShort",
 } as const;
 const titleOf = ({ tag }: OrderListMode): string => (tag === "SearchOrdersMode" ? "" : translateText(titles[tag]));
 
@@ -227,6 +238,7 @@ function plannedEntries(orders: readonly OrderInfo[], tz: TZLabel): readonly Ord
 }
 
 const datesInRows = {
+  CancelledOrdersMode: "OtherDays",
   CurrentOrdersMode: "OtherDays",
   PlannedOrdersMode: "None",
   ArchivedOrdersMode: "None",
@@ -265,7 +277,9 @@ export function orderListPage(env: OrderListEnv): PageLayout {
   const tab = newChoiceRef<ArchiveTab>(ArchiveTab, constDyn(["Today", "Yesterday"]), "Today");
   const { field, vatId } = searchField(env);
   const filter = storedFilter(env);
-  const orders = filtered(ordersOf(env, tab.currentChoice.dynamic, vatId), filter.currentChoice.dynamic);
+  const all = ordersOf(env, tab.currentChoice.dynamic, vatId);
+  const hasFilter = mode.tag !== "CancelledOrdersMode"; // a notice leads there: nothing may hide what it tells of
+  const orders = hasFilter ? filtered(all, filter.currentChoice.dynamic) : all;
   return pageWithToolbar({
     toolbar: {
       ...defaultToolbar(globalInfo),
@@ -280,7 +294,7 @@ export function orderListPage(env: OrderListEnv): PageLayout {
         isKnown: mode.tag === "SearchOrdersMode" ? constDyn(true) : orderStore.initialized, // a search asks the backend
         list() {
           if (mode.tag === "ArchivedOrdersMode") archiveTabs(tab);
-          el("div", [withClass("order-filter")], () => filterChips(filter));
+          if (hasFilter) el("div", [withClass("order-filter")], () => filterChips(filter));
           orderList(orders, env);
         },
         fieldId: "order/new",

@@ -12,6 +12,7 @@ import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { ExternalCourierInfo, ExternalCourierJob } from "../../model/delivery/externalCourier.ts";
 import { orderLines } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { isFiscalized } from "../../model/orders/orderQuestions.ts";
 import {
   customerDisplayName,
   fulfillmentMethodLabel,
@@ -144,13 +145,14 @@ function timeCell(input: OrderRowInput, status: PreparationStatus | undefined): 
   });
 }
 
-function paymentCell({ invoiceInfo, receiptInfo, currency, total, paymentMethod }: OrderInfo): void {
+function paymentCell(order: OrderInfo): void {
+  const { invoiceInfo, currency, total, paymentMethod } = order;
   orderRowCell("payment", () => {
     if (invoiceInfo) {
       meaningIcon(iconNote, invoiceInfo.number);
       text("\u{a0}");
     }
-    if (receiptInfo && !receiptInfo.preparedOnly) {
+    if (isFiscalized(order)) {
       meaningIcon(iconReceiptLong, translateText("order.attributes.fiscalized"));
       text("\u{a0}");
     }

@@ -51,6 +51,7 @@ const lists = {
   plannedOrders: noOrders,
   archiveTodayOrders: noOrders,
   archiveYesterdayOrders: noOrders,
+  externallyInvalidatedOrders: noOrders,
 };
 function showList(env: Partial<OrderListEnv>): void {
   const made: OrderListEnv = {
@@ -167,7 +168,7 @@ test("the courier's line follows the clock", () => {
   expect(line()).toBe("Delivery cancellation failed, contact Wolt");
 });
 
-test("the filter holds for all lists and is kept", () => {
+test("the filter is kept, and holds for all lists but that of cancelled orders", () => {
   const userStorage = memoryStorage();
   const takeaway = order(2, { fulfillmentMethod: { tag: "Takeaway", pickupCode: undefined } });
   const pickup = order(3, { fulfillmentMethod: { tag: "CourierPickup", deliveryFee: plain.total, pickupCode: "77" } });
@@ -181,6 +182,12 @@ test("the filter holds for all lists and is kept", () => {
   document.body.replaceChildren();
   showCurrent([takeaway], { userStorage });
   expect(texts("h2")).toEqual(["All orders are handled"]);
+  document.body.replaceChildren();
+  const cancelled = { ...lists, externallyInvalidatedOrders: constDyn([takeaway]) };
+  showList({ userStorage, mode: { tag: "CancelledOrdersMode" }, orderStore: cancelled });
+  expect([texts(".mdc-chip"), rows().length]).toEqual([[], 1]); // whoever follows a notice finds what it tells of
+  document.body.replaceChildren();
+  showCurrent([takeaway], { userStorage });
   chip("All");
   expect(rows()).toHaveLength(1);
 });

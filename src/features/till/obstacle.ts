@@ -1,16 +1,25 @@
 import type { PlainKey } from "../../i18n/keys.ts";
+import { editObstacle, splitObstacle } from "../../model/orders/changeObstacles.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { liveOrder } from "../../stores/orderById.ts";
+import { jobsOfOrder, jobTripId } from "../delivery/jobs.ts";
 import type { Session } from "../session.ts";
 
-/** What a colleague has done with an order since it was loaded, so that it can't be edited or split any more. */
-export function obstacleTo(
-  action: "edit" | "split",
-  { orderStore }: Pick<Session, "orderStore">,
-  { id, invoiceInfo, receiptInfo }: OrderInfo,
-): PlainKey | undefined {
-  const live = orderStore.order?.(id).read();
-  if (live?.invalidation) return "views.incomingOrderDetails.alreadyCancelled";
-  const hasReceipt = live?.receiptInfo && !receiptInfo;
-  const hasInvoice = live?.invoiceInfo && !invoiceInfo;
-  return hasReceipt || (hasInvoice && action === "split") ? "views.newOrder.errors.orderNotEditable" : undefined;
+type ObstacleEnv = Pick<Session, "deliveryStore" | "orderStore" | "staffInfo">;
+
+/** Why an order that has been loaded can't be edited or split, or can't any more. */
+export function obstacleTo(action: "edit" | "split", env: ObstacleEnv, loaded: OrderInfo): PlainKey | undefined {
+  const { deliveryStore, staffInfo } = env;
+  function obstacleOf(order: OrderInfo): PlainKey | undefined {
+    if (action === "split") return splitObstacle(order);
+    const { deliveryJobInfos, trips } = deliveryStore.state.read();
+    const carriers = jobsOfOrder(order.id, deliveryJobInfos).flatMap(({ deliveryJob }) => jobTripId(deliveryJob) ?? []);
+    return editObstacle(
+      order,
+      staffInfo,
+      carriers.map((id) => trips.get(id)?.status),
+    );
+  }
+  const live = liveOrder(env, loaded.id).read(); // may also lag behind what was loaded
+  return obstacleOf(loaded) ?? (live && obstacleOf(live));
 }

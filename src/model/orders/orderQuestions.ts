@@ -13,6 +13,7 @@ export const isInvalidated = (order: OrderInfo): boolean => order.invalidation !
 /** Accepted or rejected. */
 export const isConfirmed = (order: OrderInfo): boolean => order.confirmation !== undefined;
 export const isAccepted = (order: OrderInfo): boolean => order.confirmation?.status.tag === "Accepted";
+export const isRejected = (order: OrderInfo): boolean => order.confirmation?.status.tag === "Rejected";
 /** Neither accepted nor rejected yet. */
 export const isAwaitingConfirmation = (order: OrderInfo): boolean => !isConfirmed(order) && !isInvalidated(order);
 
@@ -26,6 +27,10 @@ export function isPreorder(staff: StaffInfo, now: UTCTime, { requestedFulfillmen
   const dayOf = (time: UTCTime): Day => businessDate(staff.timezone, staff.startOfDayOffset, time);
   return Day.compare(dayOf(due), dayOf(now)) > 0;
 }
+
+/** Its receipt has come out. One that was only announced may never do so. */
+export const isFiscalized = ({ receiptInfo }: OrderInfo): boolean =>
+  receiptInfo !== undefined && receiptInfo.preparedOnly !== true;
 
 /** Such lines are indented below their main line. */
 export const isSubItemRole = (role: ItemRole): boolean => role === "Side" || role === "Freebie";

@@ -19,7 +19,7 @@ const hour = 3_600_000;
 const order = (id: number, age = 0): OrderInfo => testOrder(id, { updatedAt: addMilliseconds(noon, -age * hour) });
 const idsOf = (orders: readonly OrderInfo[]): readonly number[] => orders.map(({ id }) => id);
 
-function start(userStorage = memoryStorage(), tillLoaded = Promise.resolve()) {
+function start(userStorage = memoryStorage(), tillLoaded = Promise.resolve(), isOrderManager = true) {
   const incoming = newRef<readonly OrderInfo[]>([]);
   const cancelled = newRef<readonly OrderInfo[]>([]);
   const currentTime = newRef(noon);
@@ -27,7 +27,7 @@ function start(userStorage = memoryStorage(), tillLoaded = Promise.resolve()) {
   const visited: Route[] = [];
   const go = (route: Route): void => void visited.push(route);
   const env: GlobalInfoEnv = {
-    staffInfo: { isOrderManager: true },
+    staffInfo: { isOrderManager },
     stores: standIn<GlobalInfoEnv["stores"]>("stores", {
       mErrorD: constDyn(undefined),
       orderStore: {
@@ -84,8 +84,10 @@ test("an order cancelled from outside shows for a day, or until it has been seen
   expect(shown()).toEqual([2, 3]);
   currentTime.write(addMilliseconds(noon, 2 * hour));
   expect(shown()).toEqual([2]);
-  info.goToExternallyRejectedOrders();
-  expect(visited).toEqual([{ tag: "IncomingOrderDetails", orderId: 2, restaurantId: 42 }]);
+  info.goToExternallyRejectedOrders!();
+  cancelled.write([order(2, 1), order(5)]);
+  info.goToExternallyRejectedOrders!();
+  expect(visited).toEqual([{ tag: "IncomingOrderDetails", orderId: 2, restaurantId: 42 }, { tag: "CancelledOrders" }]);
   info.dismissExternallyRejectedOrderNotification();
   expect(shown()).toEqual([]);
   cancelled.write([order(2, 1), order(4)]);
@@ -93,6 +95,12 @@ test("an order cancelled from outside shows for a day, or until it has been seen
   const next = start(userStorage);
   next.cancelled.write([order(2, 1), order(4)]);
   expect(idsOf(next.info.externallyInvalidatedOrders.read())).toEqual([4]);
+});
+
+test("a cook is told of cancelled orders, and not led where only order managers may go", () => {
+  const { info, cancelled } = start(memoryStorage(), Promise.resolve(), false);
+  cancelled.write([order(1)]);
+  expect([idsOf(info.externallyInvalidatedOrders.read()), info.goToExternallyRejectedOrders]).toEqual([[1], undefined]);
 });
 
 test("a call is taken once the till's script is there: the till knows the caller only in that moment", async () => {

@@ -91,7 +91,9 @@ export function makeGlobalInfo(env: GlobalInfoEnv): GlobalInfo {
     dismissIncomingOrderNotification: () => isWanted.write(false),
     dismissExternallyRejectedOrderNotification: cancelled.dismiss,
     goToIncomingOrders: () => goTo(incomingOrders.read(), { tag: "IncomingOrderList" }),
-    goToExternallyRejectedOrders: () => goTo(cancelled.shown.read(), { tag: "ArchivedOrders" }),
+    goToExternallyRejectedOrders: staffInfo.isOrderManager
+      ? () => goTo(cancelled.shown.read(), { tag: "CancelledOrders" })
+      : undefined,
     goToDashboard: () => navigateLateral({ tag: "Dashboard" }),
     goToNewPhoneOrder: (order) => navigateLateral({ tag: "NewPhoneOrder", ...order }),
     goToReportError: () => navigateLateral({ tag: "ReportError" }),

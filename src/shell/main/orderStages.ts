@@ -8,6 +8,7 @@ import type { Event } from "../../fennic/event.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { OrderStage } from "../../model/staff/appEvent.ts";
 import { recordOrderStages, trackOrderStageChanges } from "../../stores/orderStages.ts";
+import type { OrderStagesEnv } from "../../stores/orderStages.ts";
 import type { OrderStore } from "../../stores/orderStore.ts";
 import { latestOrderedAt } from "../../stores/orderTimes.ts";
 
@@ -33,13 +34,14 @@ export const newIncomingOrdersEvent = (incomingOrders: Dynamic<readonly OrderInf
 
 /** Notes when orders have come and when somebody was there to see them. Returns the new ones. */
 export function noteOrderStages(
-  { incomingOrders, orderStageHistory }: OrderStore,
+  env: OrderStagesEnv & { readonly orderStore: OrderStore },
   trackEvent: TrackEvent,
 ): Event<readonly OrderInfo[]> {
+  const { incomingOrders, orderStageHistory } = env.orderStore;
   trackOrderStageChanges(trackEvent, orderStageHistory);
   const note = (orders: readonly OrderInfo[], stage: OrderStage): void =>
     recordOrderStages(
-      orderStageHistory,
+      env,
       orders.map(({ id }) => id),
       stage,
     );

@@ -293,7 +293,7 @@ export function startServices(env: MainModeEnv) {
   const running: Running = { stores, print, router, trackEvent, enableSounds: enableSounds.dynamic };
   renewOnRequest(env, running);
   announceOrders(env, running);
-  const newIncomingOrders = noteOrderStages(stores.orderStore, trackEvent);
+  const newIncomingOrders = noteOrderStages({ ...stores, now }, trackEvent);
 
   const drawerOpened = persistentRef({ ...userItems.drawerOpened, initial: drawerOpenedDefault() }, userStorage);
   const openMenu = (): void => drawerOpened.modify((isOpen) => !isOpen);

@@ -17,6 +17,7 @@ export const everyRoute: { readonly [address: string]: Route } = {
   CurrentOrders: { tag: "CurrentOrders" },
   PlannedOrders: { tag: "PlannedOrders" },
   ArchivedOrders: { tag: "ArchivedOrders" },
+  CancelledOrders: { tag: "CancelledOrders" },
   SearchOrders: { tag: "SearchOrders", vatId: none },
   "SearchOrders?vatId=": { tag: "SearchOrders", vatId: "" },
   "SearchOrders?vatId=50%25+%2B+%C4%85%26%27%2a": { tag: "SearchOrders", vatId: "50% + ą&'*" },

@@ -41,6 +41,7 @@ export const routes = {
   CurrentOrders: [],
   PlannedOrders: [],
   ArchivedOrders: [],
+  CancelledOrders: [],
   SearchOrders: { vatId: optionalParam(textParam(string)) },
   ServingLocations: { mode: jsonParam(ServingLocationsMode) },
   NewOrder: { fulfillmentMethod, mRestaurantId },

@@ -43,7 +43,14 @@ const forEverybody = [
   ...list("AddPrinter, AddBluetoothPrinter, AddSystemPrinter, AddFiscalPrinter, AddNetworkPrinter, PrinterDetails"),
   ...list("EditBluetoothPrinter, EditSystemPrinter, PrinterEditDishes, EditPrintoutSettings"),
 ];
-const orders = ["IncomingOrderList", "CurrentOrders", "PlannedOrders", "ArchivedOrders", "SearchOrders"];
+const orders = [
+  "IncomingOrderList",
+  "CurrentOrders",
+  "PlannedOrders",
+  "ArchivedOrders",
+  "CancelledOrders",
+  "SearchOrders",
+];
 const till = ["NewOrder", "NewPhoneOrder Delivery", "NewDineInOrder", "EditDineInOrder", "EditOrder", "SplitOrder"];
 const deliveries = [
   "IncomingOrderDetails",

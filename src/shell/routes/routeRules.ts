@@ -68,6 +68,7 @@ const rules: { readonly [N in RouteName]: Rule<RouteOf<N>> } = {
   CurrentOrders: { needs: "orders", back: toBackground, item: "CurrentOrders" },
   PlannedOrders: { needs: "orders", back: toBackground, item: "PlannedOrders" },
   ArchivedOrders: { needs: "orders", back: to({ tag: "IncomingOrderList" }), item: "ArchivedOrders" },
+  CancelledOrders: { needs: "orders", back, item: undefined },
   SearchOrders: { needs: "orders", back, item: undefined },
   ServingLocations: {
     needs: "tables",

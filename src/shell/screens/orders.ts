@@ -22,5 +22,6 @@ export const rows = screens({
   CurrentOrders: (_, main) => orderList({ tag: "CurrentOrdersMode" }, main),
   PlannedOrders: (_, main) => orderList({ tag: "PlannedOrdersMode" }, main),
   ArchivedOrders: (_, main) => orderList({ tag: "ArchivedOrdersMode" }, main),
+  CancelledOrders: (_, main) => orderList({ tag: "CancelledOrdersMode" }, main),
   SearchOrders: ({ vatId }, main) => orderList({ tag: "SearchOrdersMode", vatId }, main),
 });

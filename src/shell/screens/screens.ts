@@ -24,6 +24,7 @@ const groups: Groups = {
   CurrentOrders: orders,
   PlannedOrders: orders,
   ArchivedOrders: orders,
+  CancelledOrders: orders,
   SearchOrders: orders,
   ServingLocations: till,
   NewOrder: till,

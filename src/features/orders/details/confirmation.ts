@@ -66,12 +66,12 @@ interface OrderConfirmation extends Pick<Call, "isRunning"> {
   readonly actions: readonly FooterAction[];
 }
 export function orderConfirmation(page: OrderPage): OrderConfirmation {
-  const { order, orderStore, timer, viewOrder } = page;
+  const { order, timer, viewOrder } = page;
   const showError = (error: ConfirmationError): void => dialog.write({ tag: "ConfirmationErrorDialog", error });
   const confirm = newCall((choice: ConfirmationChoice, signal) => confirmIncomingOrder(page, choice, signal), {
     effect: () => decidedHere(page, order.read().id),
     follow(confirmed) {
-      recordOrderStages(orderStore.orderStageHistory, [confirmed.id], "Confirmed");
+      recordOrderStages(page, [confirmed.id], "Confirmed");
       printOwedTicket(page, confirmed);
     },
     done(confirmed) {

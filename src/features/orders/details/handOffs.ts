@@ -1,4 +1,5 @@
 import type { DeliveryJobId } from "../../../model/ids.ts";
+import { splitObstacle } from "../../../model/orders/changeObstacles.ts";
 import type { PageAction } from "../../../ui/actionMenu.ts";
 import { iconCallSplit, iconPhone } from "../../../ui/icons.ts";
 import { dialPhoneNumber } from "../../../ui/link.ts";
@@ -7,7 +8,6 @@ import { initUserBadge } from "../../../ui/userBadge.ts";
 import type { UserBadge } from "../../../ui/userBadge.ts";
 import { courierMarketDialog } from "../../delivery/courierMarketDialog.ts";
 import type { OrderPage } from "./currentOrder.ts";
-import { canSplitOrder } from "./orderRules.ts";
 
 /** To the telephone, and to the till. */
 export const handOffActions = ({ order, splitOrder }: OrderPage): readonly PageAction[] => [
@@ -29,7 +29,7 @@ export const handOffActions = ({ order, splitOrder }: OrderPage): readonly PageA
     icon: iconCallSplit,
     testId: "Order.split",
     analyticsId: "incomingorderdetails_splitorder",
-    isAvailable: order.dynamic.map(canSplitOrder),
+    isAvailable: order.dynamic.map((shown) => splitObstacle(shown) === undefined),
     run: splitOrder,
   },
 ];

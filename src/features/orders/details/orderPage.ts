@@ -27,8 +27,8 @@ interface OrderContent {
   readonly toolbarButtons: () => void;
 }
 function orderContent(page: OrderPage): OrderContent {
-  const { isTablet, logAnalytics, order, orderStore, staffInfo } = page;
-  forEachDyn(({ id }) => recordOrderStages(orderStore.orderStageHistory, [id], "Opened"), order.dynamic);
+  const { isTablet, logAnalytics, order, staffInfo } = page;
+  forEachDyn(({ id }) => recordOrderStages(page, [id], "Opened"), order.dynamic);
   const { inDetails, isRunning, table } = orderActions(page);
   const withFooter = hasFooterAction(table);
   const details: Omit<OrderDetailsInput, "order" | "vekCourierMarketEnabled"> = {

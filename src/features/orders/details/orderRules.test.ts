@@ -2,21 +2,12 @@ import { expect, test } from "vitest";
 import { noMoney } from "../../../core/money.ts";
 import { unsafeDecode } from "../../../core/schema.ts";
 import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
-import type { ItemInfo } from "../../../model/orders/item.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
 import type { Permission } from "../../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import { testRestaurant, testStaff } from "../../../model/staff/testStaff.fixture.ts";
-import {
-  canArchiveOrder,
-  canEditInvoice,
-  canEditOrder,
-  canInvalidateOrder,
-  canIssueInvoice,
-  canPrintReceipt,
-  canSplitOrder,
-} from "./orderRules.ts";
+import { canArchiveOrder, canEditInvoice, canInvalidateOrder, canIssueInvoice, canPrintReceipt } from "./orderRules.ts";
 
 const staff = (...permissions: readonly Permission[]): StaffInfo =>
   testStaff({
@@ -24,17 +15,6 @@ const staff = (...permissions: readonly Permission[]): StaffInfo =>
     permissions,
     restaurants: [testRestaurant({ posEnabled: true, vekInvoicingEnabled: true })],
   });
-
-test("an order of the till can be edited until it is on its way, has a receipt or an invoice that isn't ours to edit", () => {
-  const draft = { ...unsafeDecode(OrderInfo, wholeOrder), hasOrderDraft: true, receiptInfo: undefined };
-  const plain = { ...draft, invoiceInfo: undefined };
-  expect(canEditOrder(plain, staff(), [])).toBe(true);
-  expect(canEditOrder(plain, staff(), [undefined, "New"])).toBe(true);
-  expect(canEditOrder(plain, staff(), ["New", "InProgress"])).toBe(false);
-  expect(canEditOrder({ ...plain, hasOrderDraft: false }, staff(), [])).toBe(false);
-  expect(canEditOrder(draft, staff("Invoices_Access"), [])).toBe(false);
-  expect(canEditOrder(draft, staff("Invoices_Access", "Invoices_Edit"), [])).toBe(true);
-});
 
 test("an accepted order can be cancelled for three days", () => {
   const now = UTCTime("2025-03-10T12:00Z");
@@ -98,31 +78,4 @@ test("an order can be finished once it has its answer, on its own day", () => {
   ]);
   expect([can({ confirmation: undefined }), can({ lifecycle: "Archived" }), can(due)]).toEqual([false, false, false]);
   expect(can(due, due.requestedFulfillmentTime)).toBe(true);
-});
-
-test("what guests at a table have ordered together can be split", () => {
-  const [[line]] = whole.items as [[ItemInfo]];
-  const atTable: OrderInfo = {
-    ...sold,
-    fulfillmentMethod: { tag: "DineIn", location: undefined },
-    hasOrderDraft: true,
-    items: [[{ ...line, quantity: 1 }], [{ ...line, quantity: 1 }]],
-    originV2: { tag: "Bar" },
-  };
-  const can = (changes: Partial<OrderInfo>): boolean => canSplitOrder({ ...atTable, ...changes });
-  expect([can({}), can({ items: [[{ ...line, quantity: 2 }]] }), can({ originV2: { tag: "QrWaiter" } })]).toEqual([
-    true,
-    true,
-    true,
-  ]);
-  const others: readonly Partial<OrderInfo>[] = [
-    { items: [[{ ...line, quantity: 1 }]] },
-    { originV2: { tag: "Phone" } },
-    { hasOrderDraft: false },
-    { receiptInfo },
-    { invoiceInfo },
-    { invalidation },
-    { confirmation: rejected },
-  ];
-  expect(others.filter(can)).toEqual([]);
 });

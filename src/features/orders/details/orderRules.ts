@@ -1,12 +1,11 @@
 import type { UTCTime } from "../../../core/utcTime.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
-import type { TripStatus } from "../../../model/delivery/deliveryJob.ts";
-import { orderLines } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import {
   isAccepted,
   isArchived,
   isAwaitingConfirmation,
+  isFiscalized,
   isInvalidated,
   isPreorder,
   staffRestaurantOfOrder,
@@ -24,33 +23,9 @@ export const canChangeVatId = ({ hasOrderDraft, receiptInfo }: OrderInfo): boole
 export const canChangePaymentMethod = (method: PaymentMethod): boolean =>
   method === "Offline" || method === "Cash" || method === "Card" || method === "CashAndCard";
 
-/** In the till, given the trips that carry the order's delivery jobs: none of them may have begun. */
-export function canEditOrder(order: OrderInfo, staff: StaffInfo, trips: readonly (TripStatus | undefined)[]): boolean {
-  if (!order.hasOrderDraft || order.receiptInfo) return false;
-  if (order.invoiceInfo && !mayEditInvoices(staff)) return false;
-  return trips.every((status) => status === undefined || status === "New");
-}
-
 /** How it is paid must be settled first. Of a rejected or cancelled order there is nothing to settle. */
 export const isPaymentOpen = (order: OrderInfo): boolean =>
   order.paymentMethod === "Offline" && isAccepted(order) && !isInvalidated(order);
-
-/** At the till, into several receipts: what guests at a table have ordered together. */
-export function canSplitOrder(order: OrderInfo): boolean {
-  const { confirmation, fulfillmentMethod, hasOrderDraft, invoiceInfo, originV2, receiptInfo } = order;
-  const [line, ...others] = orderLines(order);
-  return (
-    hasOrderDraft &&
-    fulfillmentMethod.tag === "DineIn" &&
-    (originV2.tag === "Bar" || originV2.tag === "QrWaiter") &&
-    !isInvalidated(order) &&
-    !receiptInfo &&
-    !invoiceInfo &&
-    confirmation?.status.tag !== "Rejected" &&
-    line !== undefined &&
-    (others.length > 0 || line.quantity > 1)
-  );
-}
 
 const threeDays = 3 * 86_400_000;
 /** By the restaurant itself, which has accepted it. */
@@ -64,9 +39,7 @@ export function canInvalidateOrder(order: OrderInfo, now: UTCTime): boolean {
 const canBeBilled = (order: OrderInfo): boolean =>
   isAccepted(order) && !isInvalidated(order) && order.total > 0 && !order.invoiceInfo;
 
-/** Also one that was only announced: it may never have come out. */
-export const canPrintReceipt = (order: OrderInfo): boolean =>
-  canBeBilled(order) && (!order.receiptInfo || order.receiptInfo.preparedOnly === true);
+export const canPrintReceipt = (order: OrderInfo): boolean => canBeBilled(order) && !isFiscalized(order);
 
 function hasInvoices(order: OrderInfo, staff: StaffInfo): boolean {
   const { posEnabled = false, vekInvoicingEnabled = false } = staffRestaurantOfOrder(order, staff) ?? {};

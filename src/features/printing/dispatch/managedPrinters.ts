@@ -59,7 +59,7 @@ async function enqueuePrintJobs(
 ): Promise<void> {
   const queue = async ({ printerName, ...job }: (typeof jobs)[number]): Promise<readonly string[]> => {
     const answer = await queuePrintJob(env, job, signal);
-    return answer.ok ? [] : [`${printerName}: ${answer.error}`];
+    return answer.ok ? [] : [`${printerName}: ${failureText(answer.error, job.title)}`];
   };
   const problems = (await Promise.all(jobs.map(queue))).flat();
   if (problems.length === 0) return;
@@ -86,11 +86,14 @@ export function printOnManagedPrinter(
   }
 }
 
+/** Why something hasn't come out, and what: an order's number is in its ticket's title. */
+export const failureText = (error: unknown, title: string | undefined): string =>
+  errorText(error) + (title === undefined ? "" : ` (${title})`);
 /** What staff read of a printer's failure. */
-export const failureNotification = (id: number, { name }: Printer, error: unknown): LocalNotification => ({
+export const failureNotification = (id: number, { name }: Printer, text: string): LocalNotification => ({
   id,
   title: `${translateText("print.errors.generic")}: ${name}`,
-  text: errorText(error),
+  text,
 });
 
 /** Milliseconds that a failure's message stands. */
@@ -105,9 +108,10 @@ async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: A
     debugLog(`[Print.Printer] Printer ${id} (${name}) printed successfully`);
   } catch (error) {
     console.error(`[Print.Printer] Printer ${id} (${name}) failed printing`, error);
-    env.device.scheduleNotification(failureNotification(2, printer, error));
+    const problem = failureText(error, title);
+    env.device.scheduleNotification(failureNotification(2, printer, problem));
     // Not every host shows notifications, and the next printout takes this one away.
-    env.showMessage(printingFailedText(`${name}: ${errorText(error)} (${title})`));
+    env.showMessage(printingFailedText(`${name}: ${problem}`));
     await delay(hostTimer, timeToRead, signal); // a restart meanwhile hides it: till then the printout is owed
   }
 }

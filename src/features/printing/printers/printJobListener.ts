@@ -19,7 +19,7 @@ import type { PrinterId } from "../../../model/ids.ts";
 import type { Printer, PrinterInfo } from "../../../model/printing/printer.ts";
 import { PrintDocument } from "../../../model/printing/printerRequests.ts";
 import type { ScheduledPrintJob } from "../../../model/printing/printerRequests.ts";
-import { failureNotification } from "../dispatch/managedPrinters.ts";
+import { failureNotification, failureText } from "../dispatch/managedPrinters.ts";
 import type { PrintJob } from "../dispatch/printDocument.ts";
 import { printedJobs } from "./printedJobs.ts";
 
@@ -92,7 +92,7 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
     } catch (error) {
       printed.remove(printer.id, id);
       logJob(`failed to print job ${id} with error: ${errorText(error)}`);
-      device.scheduleNotification(failureNotification(3, printer, error));
+      device.scheduleNotification(failureNotification(3, printer, failureText(error, job.title)));
     } finally {
       jobsBeingPrinted.delete(id);
     }

@@ -183,10 +183,8 @@ test.each([
   const lost = newOrder();
   await manager.print.printOrder(request(), lost, signal);
   expect(tickets("kitchen")).toEqual([]);
-  expect(manager.seen).toEqual([
-    `Printer error: Kitchen: ${reason}`,
-    `Printing failed: Kitchen: ${reason} (Order number ${lost.shortId})`,
-  ]);
+  const problem = `Kitchen: ${reason} (Order number ${lost.shortId})`;
+  expect(manager.seen).toEqual([`Printer error: ${problem}`, `Printing failed: ${problem}`]);
   await kitchen.setFaults({});
   const next = newOrder();
   await manager.print.printOrder(request(), next, signal);
@@ -202,7 +200,8 @@ test("a queued job is tried until it is printed, and only once, even when it can
   const order = newOrder();
   await manager.print.printOrder(request(), order, signal);
   cook.print.performPrintJobsSync();
-  await expect.poll(() => cook.seen).toContain("Printer error: Bar: The printer broke off the connection");
+  const problem = `The printer broke off the connection (Order number ${order.shortId})`;
+  await expect.poll(() => cook.seen).toContain(`Printer error: Bar: ${problem}`);
   expect(deletePrintJobs).not.toHaveBeenCalled();
 
   await bar.setFaults({});
@@ -236,7 +235,7 @@ test("what can't be queued for another terminal is told, and printed here all th
   const manager = await terminal("1001", { enqueuePrintJob });
   const order = newOrder();
   await manager.print.printOrder(request(), order, signal);
-  const problem = "Error while enqueueing print job in the backend: Bar: Offline";
+  const problem = `Error while enqueueing print job in the backend: Bar: Offline (Order number ${order.shortId})`;
   expect(manager.seen).toEqual([`Internal error: ${problem}`, `Printing failed: ${problem}`]);
   expect(tickets("kitchen")).toEqual([order.id]);
 });

@@ -20,6 +20,7 @@ type OrderEditMode = { readonly tag: "CreatingOrder" } | { readonly tag: "Editin
 
 type OfSession =
   | "backButtonClicked"
+  | "deliveryStore"
   | "embedMapApiKey"
   | "fiscalizationEnabled"
   | "globalInfo"

@@ -39,21 +39,25 @@ function open(
   draft: OrderDraft | undefined,
   answer: (request: SplitDineInOrderRequest) => Answer = () => success,
   failures: { getOrderDetails?: string | undefined; getOrderDraft?: string | undefined } = {},
+  bill: Pick<OrderInfo, "receiptInfo"> = { receiptInfo: undefined },
 ) {
   const held = { draft };
   const done: unknown[] = [];
   const requests: SplitDineInOrderRequest[] = [];
   const location = { tag: "ServingLocation", areaId: 7, areaName: "Room", pointName: "1" };
-  const order = unsafeDecode(OrderInfo, {
+  const placed = unsafeDecode(OrderInfo, {
     ...wholeOrder,
     currency: "PLN",
     discounts: [],
     fulfillmentMethod: { tag: "DineIn", location },
+    hasOrderDraft: true,
     invalidation: null,
     invoiceInfo: null,
     items: [],
     receiptInfo: null,
+    originV2: { tag: "Bar" },
   });
+  const order = { ...placed, ...bill };
   const live = newRef<OrderInfo | undefined>(undefined);
   const session = testSession({
     backend: {
@@ -228,6 +232,13 @@ test.each([
   find("main button").click();
   await moveTea();
   expect(splitButton()).toHaveProperty("disabled", false);
+});
+
+test("what has been billed before isn't divided, whatever address leads there", async () => {
+  const { receiptInfo } = unsafeDecode(OrderInfo, wholeOrder);
+  open(draftOf(ordered("Soup"), ordered("Tea")), undefined, {}, { receiptInfo });
+  await vi.waitFor(() => expect(find("main h2").innerText).toBe("Cannot edit order"));
+  expect(cards()).toEqual([]);
 });
 
 test("what a colleague has billed meanwhile isn't divided any more", async () => {

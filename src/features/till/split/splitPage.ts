@@ -26,6 +26,7 @@ import { withFieldId } from "../../../ui/action.ts";
 import { disabledWhen } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton, mdcTextButton } from "../../../ui/buttons.ts";
 import { container, mainContent, plainDiv } from "../../../ui/elements.ts";
+import { emptyState } from "../../../ui/emptyState.ts";
 import { alwaysTrue, fixedFooter } from "../../../ui/fixedFooter.ts";
 import { iconAdd, iconCheck } from "../../../ui/icons.ts";
 import { loadPageData, whenLoaded } from "../../../ui/loading.ts";
@@ -49,7 +50,7 @@ import type { KeptOrder, SplitFailure, SplitOrder } from "./splitRequest.ts";
 
 interface SplitOrderPageEnv extends Pick<
   Session,
-  "globalInfo" | "logAnalytics" | "networkError" | "orderStore" | "showMessage"
+  "deliveryStore" | "globalInfo" | "logAnalytics" | "networkError" | "orderStore" | "showMessage" | "staffInfo"
 > {
   readonly backend: Pick<Backend, "getOrderDetails"> & SplitOrder["backend"];
   readonly menuStore: Pick<MenuStore, "menusFull">;
@@ -188,7 +189,11 @@ export function splitOrderPage(env: SplitOrderPageEnv): PageLayout {
     },
     body() {
       mainContent(() =>
-        whenLoaded(loading, ({ orderInfo }) => receiptColumns({ receipts, context, currency: orderInfo.currency })),
+        whenLoaded(loading, ({ orderInfo }) => {
+          const obstacle = obstacleTo("split", env, orderInfo);
+          if (obstacle) emptyState(undefined, () => text(translateText(obstacle)));
+          else receiptColumns({ receipts, context, currency: orderInfo.currency });
+        }),
       );
       fixedFooter(alwaysTrue, "SpaceBetween", () => {
         mdcTextButton(withFieldId("Order.splitCancel", cancel), [], () => text(translateText("generic.cancel")));

@@ -16,7 +16,8 @@ import { OrderId, PromotionId, RestaurantId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { userItems } from "../../../model/storedItems.ts";
-import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
+import { emptyDeliveryStore } from "../../../stores/deliveryStore.ts";
+import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import {
   build,
   byId,
@@ -41,10 +42,14 @@ const takeaway: NewOrderInitMode = {
   fulfillmentMethod: "Takeaway",
   mRestaurantId: sampleRestaurantId,
 };
+const edit: NewOrderInitMode = { tag: "InitEditOrder", orderId: OrderId(8), restaurantId: sampleRestaurantId };
 
-const unbilled = testOrder(8, { invoiceInfo: undefined, receiptInfo: undefined });
+const unbilled = testOrder(8, { hasOrderDraft: true, invoiceInfo: undefined, receiptInfo: undefined });
 /** The till with a phone customer's order of that dish: unfinished, or placed. The restaurant takes none for a certain time. */
-function open(mode: NewOrderInitMode, { dish = dishes.tiramisu }: { readonly dish?: MenuEntityId } = {}) {
+function open(
+  mode: NewOrderInitMode,
+  { dish = dishes.tiramisu, placed = unbilled }: { readonly dish?: MenuEntityId; readonly placed?: OrderInfo } = {},
+) {
   const item = {
     checkoutTrackingItem: { list: undefined, trackingId: UUID("00000000-0000-4000-8000-000000000001") },
     key: dishKey(usualMenu.catalogue, dish),
@@ -59,7 +64,7 @@ function open(mode: NewOrderInitMode, { dish = dishes.tiramisu }: { readonly dis
   const userStorage = memoryStorage();
   userStorage.setRawItem(userItems.draftOrder.key, JSON.stringify(draft));
   const held = { draft, losesAnswers: false };
-  const live = newRef(unbilled);
+  const live = newRef(placed);
   const allOrders = newRef<readonly OrderInfo[]>([]);
   const menus = newRef(new Map([[sampleRestaurantId, usualMenu]]));
 
@@ -87,13 +92,14 @@ function open(mode: NewOrderInitMode, { dish = dishes.tiramisu }: { readonly dis
       },
       validatePhoneOrder: async ({ checkoutRequest }) => ({ ok: true, value: check(checkoutRequest) }),
     },
+    deliveryStore: emptyDeliveryStore,
     getAutoCrossSellingWeights: async () => new Map(),
     menuStore: { menusVek: menus.dynamic },
     now: () => addMilliseconds(clock.now(), slept),
     orderStore: { addOrder() {}, allOrders: allOrders.dynamic, order: () => live.dynamic, syncNow: async () => {} },
     print: { autoPrint: constDyn(false) },
     showMessage: (message) => done.push(message),
-    staffInfo: { restaurants: [restaurant] },
+    staffInfo: { isOrderManager: true, permissions: ["Invoices_Access", "Invoices_Edit"], restaurants: [restaurant] },
     timer: clock.timer,
     userStorage,
   });
@@ -150,7 +156,7 @@ test("an order whose answer got lost isn't placed again, whatever staff and the 
   await choose("asap");
   await vi.waitFor(() => expect(done).toEqual(["new"]));
   enter(inputOf("NewOrder.customer.fullName"), "Ela");
-  allOrders.write([{ ...unbilled, hasOrderDraft: true, restaurantId: sampleRestaurantId }]);
+  allOrders.write([{ ...unbilled, restaurantId: sampleRestaurantId }]);
   menus.write(new Map([[sampleRestaurantId, { ...usualMenu, promotions: new SortedMap(PromotionId) }]]));
   await wait(50);
   pressId("NewOrder.accept");
@@ -169,14 +175,14 @@ test.each([
   await choose("asap");
   await vi.waitFor(() => expect(done).toEqual(["new"]));
   if (isLeft) leave();
-  if (isThere) allOrders.write([{ ...unbilled, hasOrderDraft: true, restaurantId: sampleRestaurantId }]);
+  if (isThere) allOrders.write([{ ...unbilled, restaurantId: sampleRestaurantId }]);
   await clock.pass(5000);
   await wait(20);
   expect(done[1]).toEqual(next);
 });
 
 test("what a colleague changes while staff are asked for the time isn't undone", async () => {
-  const { done, held } = open({ tag: "InitEditOrder", orderId: OrderId(8), restaurantId: sampleRestaurantId });
+  const { done, held } = open(edit);
   await vi.waitFor(() => pressId("NewOrder.accept"));
   await dialogOpened();
   held.draft = withDraftItem(held.draft, "userNote", "No sugar");
@@ -189,16 +195,26 @@ test("what a colleague changes while staff are asked for the time isn't undone",
 });
 
 test("an invoice that a colleague has issued meanwhile changes too; after a receipt nothing does", async () => {
-  const { done, live } = open({ tag: "InitEditOrder", orderId: OrderId(8), restaurantId: sampleRestaurantId });
-  await vi.waitFor(() => pressId("NewOrder.accept"));
+  const { done, live } = open(edit);
+  const accept = await vi.waitFor(() => byId("NewOrder.accept"));
+  accept.click();
   await dialogOpened();
   const { invoiceInfo, receiptInfo } = testOrder(8);
   live.write({ ...unbilled, invoiceInfo });
   await choose("asap");
   await vi.waitFor(() => expect(done).toEqual([expect.stringContaining("Somebody has changed this order")]));
+  await vi.waitFor(() => expect(byId("NewOrder.accept")).not.toBe(accept));
   live.write({ ...unbilled, receiptInfo });
-  await vi.waitFor(() => pressId("NewOrder.accept"));
+  pressId("NewOrder.accept");
   expect(done.at(-1)).toBe("Cannot edit order");
+});
+
+test.each([
+  ["billed", { receiptInfo: testOrder(8).receiptInfo }, "Cannot edit order"],
+  ["cancelled", { invalidation: decided.invalidation }, "The order has already been cancelled."],
+])("an order that was %s before isn't opened, whatever address leads there", async (_, changes, problem) => {
+  open(edit, { placed: { ...unbilled, ...changes } });
+  await vi.waitFor(() => expect(texts("h2")).toEqual([problem]));
 });
 
 test("nobody is asked twice about a dish that can't be had that way", async () => {

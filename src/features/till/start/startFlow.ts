@@ -26,6 +26,7 @@ import { openEditedOrder } from "../newOrder/editedOrder.ts";
 import { openDraft } from "../newOrder/orderDraft.ts";
 import type { NewOrderEnv } from "../newOrder/newOrderEnv.ts";
 import { newOrderScreen, scrollPositions } from "../newOrder/newOrderView.ts";
+import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { OrderWithDraft } from "../orderWithDraft.ts";
 import { newOrderInitPage, newOrderProblemPage, restaurantSelectionPage } from "./restaurantPage.ts";
@@ -103,6 +104,8 @@ export function newOrderInitFlow(env: NewOrderInitEnv): () => void {
     const { answer, loadAgain: loadAnew } = loadPageData((signal) => loadOrderWithDraft(env, ids, signal));
     dynWidgetWith(answer, (edited) => {
       if (!edited) return newOrderInitPage(env, () => loadingIndicator(""));
+      const obstacle = edited.ok && obstacleTo("edit", env, edited.value.orderInfo);
+      if (obstacle) return newOrderProblemPage(env, translateText(obstacle));
       if (edited.ok) return orderVisit(env, { restaurant, phoneCall, edited: { ...edited.value, loadAnew } });
       console.error(edited.error);
       newOrderProblemPage(env, edited.error, loadAnew);

@@ -74,7 +74,8 @@ const press = (id: string): void => find(`[data-testid=${id}]`).click();
 const zoomOf = (name: string, width: number): number => table(name).offsetWidth / width;
 
 test("a free table starts an order, a taken one shows its receipts", async () => {
-  const orders = [orderAt(8, "T2", { receiptInfo: null }), orderAt(7, "T2"), orderAt(6, "T1")];
+  const [reserved, ...issued] = [orderAt(8, "T2"), orderAt(7, "T2"), orderAt(6, "T1")];
+  const orders = [{ ...reserved!, receiptInfo: { ...reserved!.receiptInfo!, preparedOnly: true } }, ...issued];
   const { currentOrders, done } = open({ orders });
   table("1").click();
   tab("Terrace").click();

@@ -15,6 +15,7 @@ import { translateText } from "../../../i18n/texts.ts";
 import { ServingAreaId } from "../../../model/ids.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { isFiscalized } from "../../../model/orders/orderQuestions.ts";
 import type { ServingArea, ServingPoint } from "../../../model/orders/servingArea.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import { userItems } from "../../../model/storedItems.ts";
@@ -147,7 +148,7 @@ function table(
   const dineInLocation = locationOf(area, point);
   const orders = orderStore.currentOrders.map((all) => ordersAt(dineInLocation, all));
   const isOccupied = uniqDyn(orders.map(({ length }) => length > 0));
-  const isBilled = uniqDyn(orders.map((all) => all.length > 0 && all.every(({ receiptInfo }) => receiptInfo)));
+  const isBilled = uniqDyn(orders.map((all) => all.length > 0 && all.every(isFiscalized)));
   const hasDialog = isOccupied.map((occupied) => occupied && mode.tag === "Preview");
   const isGone = areas.map((shown) => !hasLocation(shown, dineInLocation));
   const addOrder = (): void => newDineInOrder({ restaurantId: area.restaurantId, dineInLocation });

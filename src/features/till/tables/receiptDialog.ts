@@ -8,6 +8,7 @@ import { translateText } from "../../../i18n/texts.ts";
 import type { ItemInfo } from "../../../model/orders/item.ts";
 import { orderLines } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { isFiscalized } from "../../../model/orders/orderQuestions.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { disabledWhen } from "../../../ui/attributes.ts";
 import { dialogButton } from "../../../ui/buttons.ts";
@@ -31,7 +32,7 @@ const itemText = ({ name, quantity }: ItemInfo): string => (quantity > 1 ? `${qu
 function receipt(order: OrderInfo): void {
   listColMain(() => {
     listItemText(() => {
-      if (order.receiptInfo) {
+      if (isFiscalized(order)) {
         iconWith([withClass("md-18 u-va-middle")], iconReceiptLong);
         text("\u00a0");
       }

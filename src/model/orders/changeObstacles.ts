@@ -1,0 +1,37 @@
+import type { PlainKey } from "../../i18n/keys.ts";
+import type { TripStatus } from "../delivery/deliveryJob.ts";
+import { mayEditInvoices } from "../staff/permissions.ts";
+import type { StaffInfo } from "../staff/staffInfo.ts";
+import { orderLines } from "./orderInfo.ts";
+import type { OrderInfo } from "./orderInfo.ts";
+import { isInvalidated, isRejected } from "./orderQuestions.ts";
+
+// What keeps the till from changing an order. The buttons, the till as it opens and its accept button all ask here.
+
+const cancelled: PlainKey = "views.incomingOrderDetails.alreadyCancelled";
+const notEditable: PlainKey = "views.newOrder.errors.orderNotEditable";
+
+/** Only what the till has taken, and what nobody has a receipt for, can be changed in it. */
+const isOpenInTill = (order: OrderInfo): boolean => order.hasOrderDraft && !order.receiptInfo && !isRejected(order);
+
+/** Given the trips that carry the order's delivery jobs: none of them may have begun. */
+export function editObstacle(
+  order: OrderInfo,
+  staff: StaffInfo,
+  trips: readonly (TripStatus | undefined)[],
+): PlainKey | undefined {
+  if (isInvalidated(order)) return cancelled;
+  const mayTouchInvoice = !order.invoiceInfo || mayEditInvoices(staff);
+  const isStillHere = trips.every((status) => status === undefined || status === "New");
+  return isOpenInTill(order) && mayTouchInvoice && isStillHere ? undefined : notEditable;
+}
+
+/** Into several receipts goes what guests at a table have ordered together. */
+export function splitObstacle(order: OrderInfo): PlainKey | undefined {
+  if (isInvalidated(order)) return cancelled;
+  const { fulfillmentMethod, invoiceInfo, originV2: origin } = order;
+  const [line, ...others] = orderLines(order);
+  const isOfTable = fulfillmentMethod.tag === "DineIn" && (origin.tag === "Bar" || origin.tag === "QrWaiter");
+  const hasParts = line !== undefined && (others.length > 0 || line.quantity > 1);
+  return isOpenInTill(order) && !invoiceInfo && isOfTable && hasParts ? undefined : notEditable;
+}
