@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { moneyFromNumber } from "../../../core/money.ts";
 import type { Result } from "../../../core/result.ts";
 import { unsafeDecode } from "../../../core/schema.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
@@ -53,11 +54,11 @@ function open(
     hasOrderDraft: true,
     invalidation: null,
     invoiceInfo: null,
-    items: [],
     receiptInfo: null,
     originV2: { tag: "Bar" },
   });
-  const order = { ...placed, ...bill };
+  const items = placed.items.map((lines) => lines.map((line) => ({ ...line, totalDiscount: moneyFromNumber(0) })));
+  const order = { ...placed, items, ...bill };
   const live = newRef<OrderInfo | undefined>(undefined);
   const session = testSession({
     backend: {
