@@ -1,6 +1,6 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
-import { addRule, hold } from "../sim/rules.ts";
+import { addRule, removeRule } from "../sim/rules.ts";
 import { acceptedIn, decideOrder } from "../sim/subjects/orders.ts";
 import { placeOrder } from "../sim/subjects/placeOrder.ts";
 import type { World } from "../sim/world.ts";
@@ -61,12 +61,13 @@ test("an order accepted at the counter is handed to a driver, driven, brought an
 
     const stop = (page: Page) => byId(page, `TripDetails.openJobDetails.${job.id}`);
     await stop(driver).click();
+    addRule(world, { on: "changePaymentMethod", times: 1, delay: 1500 }); // the next call mustn't overtake it
     await byId(driver, "DeliveryJobDetails.changePaymentMethod").click();
     await dialog(driver).locator("[data-option-id=Card]").click();
     await dialog(driver).getByText("Confirm").click();
-    await stop(dispatcher).getByTitle("Card on delivery").waitFor();
     await markAsDone(driver);
     await stop(dispatcher).getByTitle("Delivered").waitFor();
+    await stop(dispatcher).getByTitle("Card on delivery").waitFor();
     await dialog(driver).getByText("All delivery jobs have been finished").waitFor();
     await dialog(driver).getByText("Confirm").click();
     await driver.getByText(`${trip} has been finished.`).waitFor();
@@ -86,12 +87,13 @@ test("of two dispatchers who assign the same delivery, the second is told and se
     const [first, second] = [await openAs("manager", { at }), await openAs("dispatcher", { at })];
     await chooseDriver(first, job, "Maja Sikora");
     await chooseDriver(second, job, "Jakub Wrona");
-    const arrive = hold(world, { on: "assignDriverToJobs", times: 1, staff: "dispatcher" });
-    await assign(second);
+    const { number } = addRule(world, { on: "getStateUpdate", fail: "unreachable", staff: "dispatcher" });
     await assign(first);
     await first.getByRole("row", { name: "Driver" }).getByText("Maja Sikora").waitFor();
-    arrive();
+    await assign(second); // whose terminal doesn't know yet
     await second.getByText(`Somebody has taken delivery ${job.id}`).waitFor();
+    removeRule(world, number);
+    await runDebugAction(second, "syncNow");
     await byId(second, `DeliveryJobs.unassigned.${job.id}.click`).waitFor({ state: "detached" });
     expect(second.url()).toMatch(/UnassignedJobs$/);
     await go(second, "DeliveryJobs?mode=AssignedJobs");

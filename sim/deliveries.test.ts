@@ -146,6 +146,25 @@ test("a courier takes a job that nobody else has, and can be given up", async ()
   expect(live.job(deliveryJobId)?.tripRef).toBeUndefined();
 });
 
+test("a delivery whose courier fails is free again, for a driver as for another courier", async () => {
+  const { world } = simulator;
+  const { id: deliveryJobId, deliveryRef, restaurantId } = await acceptOrder();
+  if (deliveryRef.tag !== "OrderDelivery") throw new Error("Not an order's");
+  const { orderId } = deliveryRef;
+  const request = { deliveryJobId, orderId, provider: "WoltDrive", restaurantId } as const;
+  for (const state of ["Failed", "Rejected"]) {
+    const booked = await callRpcService(services.updateExternalCourier, live.backend, request, signal);
+    expect(booked.ok).toBe(true);
+    await vi.waitFor(() => expect(live.job(deliveryJobId)?.tripRef).toBeDefined());
+    commands["moveCourier"]!.run(world, { state });
+    await vi.waitFor(() => expect(live.job(deliveryJobId)?.tripRef).toBeUndefined());
+  }
+  await polling.deliveryStore.syncNow(signal);
+  await vi.waitFor(() => expect(polling.job(deliveryJobId)).toMatchObject({ tripRef: undefined }));
+  const trip = await polling.backend.assignDriverToJobs({ deliveryJobIds: [deliveryJobId], driverId: kasia }, signal);
+  expect(trip).toMatchObject({ ok: true, value: { ok: true } });
+});
+
 test("of more than 200 waiting jobs the latest come, and older ones as soon as there is room", async () => {
   commands["addDeliveries"]!.run(simulator.world, { count: 250 });
   const late = await openTerminal(simulator, "dispatcher");

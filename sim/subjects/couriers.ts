@@ -2,7 +2,7 @@ import { moneyFromNumber } from "../../src/core/money.ts";
 import { enumeration, int } from "../../src/core/schema.ts";
 import { addMilliseconds } from "../../src/core/utcTime.ts";
 import { services } from "../../src/backend/methods.ts";
-import { courierProvider, ExternalDeliveryId } from "../../src/model/delivery/externalCourier.ts";
+import { courierProvider, ExternalDeliveryId, hasGivenUp } from "../../src/model/delivery/externalCourier.ts";
 import type {
   ExternalCourier,
   ExternalCourierInfo,
@@ -53,7 +53,6 @@ const stateNames = [
   "Cancelled",
   "CancellationFailed",
 ] as const;
-const givenUp: readonly string[] = ["Rejected", "Failed", "Cancelled"] satisfies (typeof stateNames)[number][];
 
 export const couriers: Subject = {
   services: {
@@ -118,11 +117,8 @@ export const couriers: Subject = {
         if (booked === undefined) refuse("No courier has been booked");
         const { tag } = booked.courier.info.state;
         const next = state ?? stateNames[Math.min(3, stateNames.findIndex((name) => name === tag) + 1)]!;
-        const isAccepted = !givenUp.includes(next);
-        world.courierJobs.update(booked.id, ({ courier }) => ({
-          courier: withState(courier, { tag: next }),
-          isAccepted,
-        }));
+        const courier = withState(booked.courier, { tag: next });
+        world.courierJobs.update(booked.id, () => ({ courier, isAccepted: !hasGivenUp({ courier }) }));
         return `${booked.courier.info.providerName}: ${next}`;
       },
     ),

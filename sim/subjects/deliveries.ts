@@ -9,6 +9,7 @@ import type {
   StateUpdate,
   StateUpdateKind,
 } from "../../src/model/delivery/deliveryRequests.ts";
+import { hasGivenUp } from "../../src/model/delivery/externalCourier.ts";
 import { TripId } from "../../src/model/ids.ts";
 import type { DeliveryJobId, StaffId } from "../../src/model/ids.ts";
 import { choiceField, command, numberField, refuse } from "../command.ts";
@@ -114,12 +115,17 @@ const isOver = ({ status }: Trip): boolean => status === "Finished" || status ==
 const tripOfJob = (world: World, { tripRef }: DeliveryJob): Trip | undefined =>
   tripRef?.tag === "TripIdRef" ? world.trips.get(tripRef.contents) : undefined;
 
+/** Nobody brings it, or an outside courier who has given up. */
+function isUntaken({ courierJobs }: World, { tripRef }: DeliveryJob): boolean {
+  if (tripRef?.tag !== "ExternalCourierJobRef") return tripRef === undefined;
+  const courierJob = courierJobs.get(tripRef.contents);
+  return courierJob !== undefined && hasGivenUp(courierJob);
+}
 /** A job that may still go elsewhere: it waits, and at most in a trip that hasn't begun. */
 function requireFree(world: World, ids: readonly DeliveryJobId[]): void {
   for (const id of ids) {
     const job = jobOf(world, id);
-    const isFree =
-      job.status.tag === "Awaiting" && (job.tripRef === undefined || tripOfJob(world, job)?.status === "New");
+    const isFree = job.status.tag === "Awaiting" && (isUntaken(world, job) || tripOfJob(world, job)?.status === "New");
     unless(isFree, `Delivery ${id} is on its way already`);
   }
 }
@@ -130,7 +136,7 @@ function newTrip(
     driverId,
   }: { readonly deliveryJobIds: readonly DeliveryJobId[]; readonly driverId?: StaffId | undefined },
 ): TripId {
-  for (const id of deliveryJobIds) unless(jobOf(world, id).tripRef === undefined, `Somebody has taken delivery ${id}`);
+  for (const id of deliveryJobIds) unless(isUntaken(world, jobOf(world, id)), `Somebody has taken delivery ${id}`);
   requireFree(world, deliveryJobIds);
   return addTrip(world, deliveryJobIds, { driverId }).id;
 }

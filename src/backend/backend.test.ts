@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { handClock } from "../core/handClock.fixture.ts";
 import { memoryStorage } from "../core/storage.ts";
 import { AccountId } from "../core/uuid.ts";
-import { OrderId, PrinterId, RestaurantId } from "../model/ids.ts";
+import { OrderId, PrinterId, RestaurantId, TripId } from "../model/ids.ts";
 import { isAuthorizationFailure, makeBackend, makeUnauthBackend } from "./backend.ts";
 import { getDeviceId } from "./deviceId.ts";
 import type { Fetch } from "./http.ts";
@@ -120,11 +120,12 @@ test("nobody waits for minutes for what takes the backend a moment; other calls 
   const note = (call: Promise<unknown>, name: string) => void call.then(() => ended.push(name));
   note(backend.getPrintJobs({ accountId: AccountId(1), printerId: PrinterId(2) }, signal), "queue");
   note(backend.getMyPIN(undefined, signal), "PIN");
+  note(backend.changeTripStatus({ tripId: TripId(3), tripStatus: "Finished" }, signal), "trip");
   const archived = backend.archiveOrder({ ...order, staffPIN: undefined }, signal);
   await vi.advanceTimersByTimeAsync(29_999);
   expect(ended).toEqual([]);
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(ended).toEqual(["queue"]);
+  expect(ended).toEqual(["queue", "trip"]);
   expect(await archived).toEqual({ ok: false, error: { tag: "NetworkError", contents: "No answer" } });
 });
 

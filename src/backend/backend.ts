@@ -1,9 +1,9 @@
 import { debugLog } from "../core/log.ts";
 import type { Result } from "../core/result.ts";
 import type { TrackEvent } from "../core/timeTrace.ts";
-import { hostTimer, withTimeout } from "../core/timer.ts";
 import type { UTCTime } from "../core/utcTime.ts";
 import type { Locale } from "../i18n/locale.ts";
+import { inTime, noAnswer } from "./http.ts";
 import type { Fetch, Headers } from "./http.ts";
 import { callJsonRpc, showJsonRpcCallError } from "./jsonRpc.ts";
 import type { JsonRpcCallError, JsonRpcEndpoint } from "./jsonRpc.ts";
@@ -91,11 +91,9 @@ const secretMembers = new Set(["staffPIN", "waiterPin", "fcmToken"]);
 const maskSecrets = (key: string, value: unknown): unknown =>
   secretMembers.has(key) && value !== null ? "***" : value;
 
-/** Milliseconds that the answer to a quick call may take: on a connection that has died a browser waits for many minutes. */
-const patience = 30_000;
 const unanswered: Result<never, JsonRpcCallError> = {
   ok: false,
-  error: { tag: "NetworkError", contents: "No answer" },
+  error: { tag: "NetworkError", contents: noAnswer },
 };
 
 async function callLogged(
@@ -106,8 +104,7 @@ async function callLogged(
 ): Promise<Result<unknown, JsonRpcCallError>> {
   debugLog(`Sending request: ${method.name} ${JSON.stringify(method.request.encode(request), maskSecrets)}`);
   const call = (running: AbortSignal) => callJsonRpc(endpoint, method, request, running);
-  const answer = await (method.isQuick ? withTimeout(hostTimer, patience, call, signal) : call(signal));
-  const result = answer ?? unanswered;
+  const result = (await inTime(method, call, signal)) ?? unanswered;
   const outcome = result.ok ? " succeeded" : ` failed: ${showJsonRpcCallError(result.error)}`;
   debugLog(`Request ${method.name}${outcome}`);
   return result;

@@ -1,5 +1,7 @@
 import { errorText } from "../core/errorText.ts";
 import type { Result } from "../core/result.ts";
+import type { Task } from "../core/task.ts";
+import { hostTimer, withTimeout } from "../core/timer.ts";
 
 export type Fetch = (address: string, init: RequestInit) => Promise<Response>;
 /** Names and values in the order in which they are sent. */
@@ -20,6 +22,16 @@ const failed = (place: string, error: unknown): Result<never, string> => ({
   ok: false,
   error: `There was a problem ${place}: ${errorText(error)}`,
 });
+
+/** Milliseconds that the answer to a quick call may take: on a connection that has died a browser waits for many minutes. */
+const patience = 30_000;
+/** What the call gives. Of a quick one undefined when it takes too long. */
+export const inTime = <T>(
+  { isQuick }: { readonly isQuick?: boolean },
+  call: Task<T>,
+  signal: AbortSignal,
+): T | undefined | Promise<T | undefined> => (isQuick ? withTimeout(hostTimer, patience, call, signal) : call(signal));
+export const noAnswer = "No answer";
 
 /** One request. That it got no answer is a value too; only the caller's own abort rejects. */
 export async function exchange(

@@ -104,37 +104,41 @@ export const methods = {
   deleteVekCoupon: method("DeleteVekCouponRequest", orders.DeleteVekCouponRequest, unit),
 
   getStateUpdate: method("GetStateUpdateRequest", delivery.GetStateUpdateRequest, delivery.StateUpdate),
-  changePaymentMethod: method("ChangePaymentMethodRequest", delivery.ChangePaymentMethodRequest, stateUpdate),
-  changeDeliveryJobStatus: method(
+  changePaymentMethod: quickMethod("ChangePaymentMethodRequest", delivery.ChangePaymentMethodRequest, stateUpdate),
+  changeDeliveryJobStatus: quickMethod(
     "ChangeDeliveryJobStatusRequest",
     delivery.ChangeDeliveryJobStatusRequest,
     stateUpdate,
   ),
-  changeDeliveryJobNote: method("ChangeDeliveryJobNoteRequest", delivery.ChangeDeliveryJobNoteRequest, stateUpdate),
-  assignDeliveryJobsToTrip: method(
+  changeDeliveryJobNote: quickMethod(
+    "ChangeDeliveryJobNoteRequest",
+    delivery.ChangeDeliveryJobNoteRequest,
+    stateUpdate,
+  ),
+  assignDeliveryJobsToTrip: quickMethod(
     "AssignDeliveryJobsToTripRequest",
     delivery.AssignDeliveryJobsToTripRequest,
     stateUpdate,
   ),
-  createDeliveryJob: method("CreateDeliveryJobRequest", delivery.CreateDeliveryJobRequest, createdDeliveryJob),
-  repeatDeliveryJob: method("RepeatDeliveryJobRequest", delivery.RepeatDeliveryJobRequest, createdDeliveryJob),
-  createNewTrip: method("CreateNewTripRequest", delivery.CreateNewTripRequest, createdTrip),
-  changeTripStatus: method("ChangeTripStatusRequest", delivery.ChangeTripStatusRequest, stateUpdate),
-  changeTripNote: method("ChangeTripNoteRequest", delivery.ChangeTripNoteRequest, stateUpdate),
-  assignDriverToTrip: method("AssignDriverToTripRequest", delivery.AssignDriverToTripRequest, stateUpdate),
-  assignDriverToJobs: method("AssignDriverToJobsRequest", delivery.AssignDriverToJobsRequest, createdTrip),
-  changeDriverStatus: method("ChangeDriverStatusRequest", delivery.ChangeDriverStatusRequest, stateUpdate),
-  reorderTripDeliveryJobs: method(
+  createDeliveryJob: quickMethod("CreateDeliveryJobRequest", delivery.CreateDeliveryJobRequest, createdDeliveryJob),
+  repeatDeliveryJob: quickMethod("RepeatDeliveryJobRequest", delivery.RepeatDeliveryJobRequest, createdDeliveryJob),
+  createNewTrip: quickMethod("CreateNewTripRequest", delivery.CreateNewTripRequest, createdTrip),
+  changeTripStatus: quickMethod("ChangeTripStatusRequest", delivery.ChangeTripStatusRequest, stateUpdate),
+  changeTripNote: quickMethod("ChangeTripNoteRequest", delivery.ChangeTripNoteRequest, stateUpdate),
+  assignDriverToTrip: quickMethod("AssignDriverToTripRequest", delivery.AssignDriverToTripRequest, stateUpdate),
+  assignDriverToJobs: quickMethod("AssignDriverToJobsRequest", delivery.AssignDriverToJobsRequest, createdTrip),
+  changeDriverStatus: quickMethod("ChangeDriverStatusRequest", delivery.ChangeDriverStatusRequest, stateUpdate),
+  reorderTripDeliveryJobs: quickMethod(
     "ReorderTripDeliveryJobsRequest",
     delivery.ReorderTripDeliveryJobsRequest,
     stateUpdate,
   ),
-  getDriverAccountHistory: method(
+  getDriverAccountHistory: quickMethod(
     "GetDriverAccountHistoryRequest",
     delivery.GetDriverAccountHistoryRequest,
     delivery.DriverAccountHistory,
   ),
-  createNewDriverTransaction: method(
+  createNewDriverTransaction: quickMethod(
     "CreateNewDriverTransactionRequest",
     delivery.CreateNewDriverTransactionRequest,
     orRefusal(delivery.DriverAccountHistory),
@@ -219,7 +223,7 @@ export const methods = {
     GetEnabledIntegrationsResponse,
   ),
   splitDineInOrderRequest: method("SplitDineInOrderRequest", SplitDineInOrderRequest, checkoutResult(array(OrderId))),
-  changeOrderPaymentMethod: method("ChangeOrderPaymentMethod", orders.ChangeOrderPaymentMethod, stateUpdate),
+  changeOrderPaymentMethod: quickMethod("ChangeOrderPaymentMethod", orders.ChangeOrderPaymentMethod, stateUpdate),
   createInvoice: method("CreateInvoiceRequest", invoices.CreateInvoiceRequest, createdInvoice),
   editInvoice: method("EditInvoiceRequest", invoices.EditInvoiceRequest, createdInvoice),
   getInvoice: method("GetInvoiceRequest", invoices.GetInvoiceRequest, invoices.GetInvoiceResponse),
@@ -262,16 +266,22 @@ const service = <Q, A, E extends ErrorDetails>(
   answer: Schema<A>,
   errors: E,
 ): Service<Q, A, E> => ({ name, request, answer, errors });
+const quickService: typeof service = (...row) => ({ ...service(...row), isQuick: true });
 
 export const services = {
   fetchCompanyData: service("FetchCompanyDataRequest", FetchCompanyDataRequest, FetchCompanyDataResponse, {
     CompanyRegistryError,
   }),
   upsertTakeawayOrders: service("UpsertTakeawayOrders", UpsertTakeawayOrders, unit, {}),
-  getExternalCouriers: service("GetExternalCouriers", couriers.GetExternalCouriers, array(couriers.ExternalCourier), {
-    GetExternalCouriersClientError: couriers.GetExternalCouriersClientError,
-  }),
-  updateExternalCourier: service("UpdateExternalCourier", couriers.UpdateExternalCourier, int, {
+  getExternalCouriers: quickService(
+    "GetExternalCouriers",
+    couriers.GetExternalCouriers,
+    array(couriers.ExternalCourier),
+    {
+      GetExternalCouriersClientError: couriers.GetExternalCouriersClientError,
+    },
+  ),
+  updateExternalCourier: quickService("UpdateExternalCourier", couriers.UpdateExternalCourier, int, {
     CourierCannotHandlePaymentError: couriers.CourierCannotHandlePaymentError,
     UpdateExternalCourierClientError: couriers.UpdateExternalCourierClientError,
   }),

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { DeliveryJobId, OrderId, RestaurantId } from "../model/ids.ts";
 import { backendErrorText } from "./backendErrorText.ts";
 import { fetchCollection } from "./cms.ts";
@@ -41,6 +41,15 @@ test.for<[status: number, body: string, tag: string, contents: unknown]>([
   const endpoint = { fetch: answering(body, status), url: "", requestHeaders: [] };
   const result = await callRpcService(services.getExternalCouriers, endpoint, order, signal);
   expect(result).toEqual({ ok: false, error: { tag, contents } });
+});
+
+test("a courier service that doesn't answer keeps nobody waiting for minutes", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const endpoint = { fetch: () => new Promise<Response>(() => {}), url: "", requestHeaders: [] };
+  const result = callRpcService(services.getExternalCouriers, endpoint, order, signal);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await result).toEqual({ ok: false, error: { tag: "NetworkError", contents: "No answer" } });
 });
 
 test("screens show a text for every error", () => {

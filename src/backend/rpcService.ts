@@ -4,7 +4,7 @@ import { decodeWithTag } from "../core/oneOf.ts";
 import type { OneOf } from "../core/oneOf.ts";
 import type { Result } from "../core/result.ts";
 import { optional, record, string } from "../core/schema.ts";
-import { exchange } from "./http.ts";
+import { exchange, inTime, noAnswer } from "./http.ts";
 import type { Fetch, Headers } from "./http.ts";
 import type { ErrorDetails, Service } from "./methods.ts";
 
@@ -28,15 +28,13 @@ export async function callRpcService<Q, A, E extends ErrorDetails>(
   signal: AbortSignal,
 ): Promise<Result<A, RpcServiceError<E>>> {
   const failure = (error: RpcServiceError<E>): Result<A, RpcServiceError<E>> => ({ ok: false, error });
-  const reply = await exchange(
-    fetch,
-    {
-      address: `${url}/api/v1/vek/rpc/${service.name}`,
-      headers: [...requestHeaders, ["Content-Type", "application/json"]],
-      body: writeJsonText(service.request, request),
-    },
-    signal,
-  );
+  const sent = {
+    address: `${url}/api/v1/vek/rpc/${service.name}`,
+    headers: [...requestHeaders, ["Content-Type", "application/json"]],
+    body: writeJsonText(service.request, request),
+  } as const;
+  const reply = await inTime(service, (running) => exchange(fetch, sent, running), signal);
+  if (!reply) return failure({ tag: "NetworkError", contents: noAnswer });
   if (!reply.ok) return failure({ tag: "NetworkError", contents: reply.error });
   const { status, body } = reply.value;
   if (status === 401) return failure({ tag: "Unauthorized", contents: "unauthorized" });

@@ -68,6 +68,9 @@ test.each([
   [".5", undefined],
   ["", undefined],
   ["5\n", undefined],
+  ["21474836,47", 2147483647],
+  ["21474836,48", undefined],
+  ["-30000000", undefined],
 ])("the typed text %j means %s hundredths", (text, hundredths) => {
   expect(parseMoney(text)).toBe(hundredths);
 });

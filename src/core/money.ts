@@ -8,9 +8,10 @@ export const moneyFromHundredths = (hundredths: number): Money => (hundredths | 
 export const moneyToHundredths = (amount: Money): number => amount;
 export const moneyToNumber = (amount: Money): number => amount / 100;
 
+const greatest = moneyFromHundredths(2147483647);
 function clamped(hundredths: number): Money {
   if (!Number.isFinite(hundredths)) return noMoney;
-  return moneyFromHundredths(Math.min(Math.max(hundredths, -2147483648), 2147483647));
+  return moneyFromHundredths(Math.min(Math.max(hundredths, -2147483648), greatest));
 }
 
 export const noMoney = moneyFromHundredths(0);
@@ -35,9 +36,12 @@ export const Money: Schema<Money> = make<Money>({
 export const scaleMoney = (factor: number, amount: Money): Money => moneyFromNumber(factor * moneyToNumber(amount));
 export const percentOfMoney = (percentage: number, amount: Money): Money => scaleMoney(percentage * 0.01, amount);
 
-/** An amount as people type it: 12, 12.5, -0,05; `undefined` for anything else. */
-export const parseMoney = (text: string): Money | undefined =>
-  /^-?\d+([,.]\d{0,2})?$/.test(text) ? moneyFromNumber(Number(text.replace(",", "."))) : undefined;
+/** An amount as people type it: 12, 12.5, -0,05; `undefined` for anything else, and for more than 32 bits hold. */
+export function parseMoney(text: string): Money | undefined {
+  if (!/^-?\d+([,.]\d{0,2})?$/.test(text)) return undefined;
+  const value = Number(text.replace(",", "."));
+  return Math.abs(value) <= moneyToNumber(greatest) ? moneyFromNumber(value) : undefined;
+}
 
 export const add = (a: Money, b: Money): Money => moneyFromHundredths(a + b);
 export const sub = (a: Money, b: Money): Money => moneyFromHundredths(a - b);
@@ -50,4 +54,10 @@ export const additiveSum = (amounts: Iterable<Money>): Money => {
   let sum = noMoney;
   for (const amount of amounts) sum = add(sum, amount);
   return sum;
+};
+/** A sum only for people to read: it may be more than an amount can hold. */
+export const shownSum = (amounts: Iterable<Money>): Money => {
+  let sum = 0;
+  for (const amount of amounts) sum += amount;
+  return sum as Money;
 };

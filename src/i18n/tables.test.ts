@@ -12,7 +12,8 @@ const tagsIn = (text: string): readonly string[] => text.match(/<[^>]*>/g) ?? []
 /** Only the complete languages have these, and the counts below leave them out: a new text goes here. */
 const newer = `spoken.* views.settings.printing.banner.* views.splitOrder.withoutDiscounts
   receipt.action.confirmPrinted receipt.error.perhapsPrinted receipt.message.lookAtPrinter views.{newOrder,splitOrder}.orderChanged
-  views.delivery.{deliveryJobDetails,tripDetails}.missing views.delivery.deliveryJobDetails.enteredTwice views.delivery.settlements.checkEntries`;
+  views.delivery.{deliveryJobDetails,tripDetails}.missing views.delivery.deliveryJobDetails.enteredTwice views.delivery.settlements.{balanceChanged,checkEntries}
+  views.delivery.unsentChanges views.delivery.tripDetails.changedMeanwhile views.delivery.trips.takenMeanwhile`;
 
 const lackedByMost = `${newer}
   errorReport.problemReadingLogs generic.hide networkConnectionSnackbar.connectionRestored

@@ -6,6 +6,7 @@ import { combine, constDyn, forEachDyn, holdUniqDynBy, uniqDyn, uniqDynBy } from
 import type { Dynamic } from "../fennic/dynamic.ts";
 import type { DeliveryJobInfo, DriverInfo, DriverLocation, Trip } from "../model/delivery/deliveryJob.ts";
 import type { StateUpdate } from "../model/delivery/deliveryRequests.ts";
+import { hasGivenUp } from "../model/delivery/externalCourier.ts";
 import type { ExternalCourierJob } from "../model/delivery/externalCourier.ts";
 import { DeliveryJobId, StaffId, TripId } from "../model/ids.ts";
 import type { OrderId } from "../model/ids.ts";
@@ -70,16 +71,46 @@ export const watchStaleDeliveries = (store: Pick<DeliveryStore, "state">, notify
 export interface BusinessDays extends Pick<StaffInfo, "startOfDayOffset" | "timezone"> {
   readonly currentTimeD: Dynamic<UTCTime>;
 }
-/** All that a store holds, with the jobs that are due by now among it. */
-export function withDueJobs(
+type Jobs = DeliveryState["allDeliveryJobInfos"];
+type CourierJobs = ReadonlyMap<number, ExternalCourierJob>;
+/** A job whose courier refuses or fails is as free as one that nobody has taken. */
+function withFreedJobs(): (jobs: Jobs, couriers: CourierJobs) => Jobs {
+  const freed = new WeakMap<DeliveryJobInfo, DeliveryJobInfo>(); // each time the same, or its row would be built anew
+  function free(job: DeliveryJobInfo): DeliveryJobInfo {
+    const one = freed.get(job) ?? { ...job, deliveryJob: { ...job.deliveryJob, tripRef: undefined } };
+    freed.set(job, one);
+    return one;
+  }
+  return (jobs, couriers) => {
+    const given = [...jobs].filter(
+      ([
+        ,
+        {
+          deliveryJob: { tripRef },
+        },
+      ]) => {
+        const courierJob = tripRef?.tag === "ExternalCourierJobRef" ? couriers.get(tripRef.contents) : undefined;
+        return courierJob !== undefined && hasGivenUp(courierJob);
+      },
+    );
+    const changed = given.map(([id, job]) => [id, free(job)] as const);
+    return changed.length === 0 ? jobs : new SortedMap(DeliveryJobId, [...jobs, ...changed]);
+  };
+}
+
+/** All that a store holds, as screens need it: with the jobs that are due by now, and without couriers who bring nothing. */
+export function shownDeliveries(
   held: Dynamic<Omit<DeliveryState, "deliveryJobInfos">>,
+  courierJobs: Dynamic<CourierJobs>,
   { currentTimeD, startOfDayOffset, timezone }: BusinessDays,
 ): Dynamic<DeliveryState> {
   const businessDay = (time: UTCTime): Day => businessDate(timezone, startOfDayOffset, time);
-  const jobs = uniqDynBy(
+  const heldJobs = uniqDynBy(
     Object.is,
     held.map(({ allDeliveryJobInfos }) => allDeliveryJobInfos),
   );
+  // Both held, so that every reader gets the same maps.
+  const jobs = holdUniqDynBy(Object.is, combine(heldJobs, courierJobs, withFreedJobs()));
   const due = combine(jobs, uniqDyn(currentTimeD.map(businessDay)), (all, today) => {
     const longAgo = startOfDay(today) - 2 * dayLength; // in every zone: of thousands of jobs, few need the calendar
     const isDue = ({ deliveryJob: { deliveryTime: time } }: DeliveryJobInfo): boolean =>
@@ -89,8 +120,11 @@ export function withDueJobs(
       [...all].filter(([, job]) => isDue(job)),
     );
   });
-  // Held, so that every reader gets the same map.
-  return combine(held, holdUniqDynBy(Object.is, due), (rest, deliveryJobInfos) => ({ ...rest, deliveryJobInfos }));
+  return combine(held, jobs, holdUniqDynBy(Object.is, due), (rest, allDeliveryJobInfos, deliveryJobInfos) => ({
+    ...rest,
+    allDeliveryJobInfos,
+    deliveryJobInfos,
+  }));
 }
 
 export const emptyDeliveryState: DeliveryState = {

@@ -23,7 +23,7 @@ beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());
 
 const threeDays = 3 * 24 * 60;
-const courierJob = (id: number, tag: "Accepted" | "Cancelled" | "Failed"): ExternalCourierJob => ({
+const courierJob = (id: number, tag: "Accepted" | "Cancelled" | "Failed" | "Rejected"): ExternalCourierJob => ({
   ...testCourierJob({ state: { tag } }),
   id,
   scheduledTime: noon,
@@ -112,4 +112,16 @@ test("an order's courier is the booked one, else one that came to nothing", () =
     2,
     3,
   ]);
+});
+
+test("a delivery whose courier refuses or fails is free again, and stays the same one", () => {
+  const { send, state } = open();
+  const tripRef = (contents: number) => ({ tripRef: { tag: "ExternalCourierJobRef", contents } as const });
+  const states = (["Accepted", "Rejected", "Failed"] as const).map((tag, i) => courierJob(i + 1, tag));
+  send({ deliveryJobs: [1, 2, 3, 4].map((id) => testJob(id, tripRef(id))), externalCourierJobs: states });
+  const jobs = () => [...state().deliveryJobInfos.values()];
+  expect(jobs().map(({ deliveryJob }) => deliveryJob.tripRef === undefined)).toEqual([false, true, true, false]);
+  const [, before] = jobs();
+  send({ deliveryJobs: [testJob(5)] });
+  expect(jobs()[1]).toBe(before);
 });

@@ -5,12 +5,20 @@ import { startTask } from "../core/task.ts";
 import { combine, constDyn, newRootDynamic, uniqDyn, uniqDynBy } from "../fennic/dynamic.ts";
 import type { ExternalCourierJob } from "../model/delivery/externalCourier.ts";
 import { DeliveriesUpdate, DriverLocationsUpdate } from "../model/liveData.ts";
-import { emptyDeliveryState, emptyExternalCourierJobsStore, withDueJobs } from "./deliveryStore.ts";
+import { emptyDeliveryState, emptyExternalCourierJobsStore, shownDeliveries } from "./deliveryStore.ts";
 import type { BusinessDays, DeliveryState, DeliveryStore } from "./deliveryStore.ts";
 import { courierJobsOf } from "./externalCourierJobsStore.ts";
 import { liveStore } from "./liveStore.ts";
 import type { LiveSource } from "./liveStore.ts";
-import { courierJobKind, driverKind, jobKind, locationKind, tripKind, withNews } from "./mergeDeliveries.ts";
+import {
+  courierJobKind,
+  driverKind,
+  jobKind,
+  locationKind,
+  positionTimes,
+  tripKind,
+  withNews,
+} from "./mergeDeliveries.ts";
 
 interface Deliveries extends Pick<DeliveryState, "allDeliveryJobInfos" | "drivers" | "trips"> {
   readonly courierJobs: ReadonlyMap<number, ExternalCourierJob>;
@@ -31,6 +39,7 @@ export function newLiveDeliveryStore(options: LiveDeliveryStoreOptions): Deliver
     initialized: false,
   });
   const driverLocations = newRootDynamic(emptyDeliveryState.driverLocations);
+  const withTimes = positionTimes();
 
   const liveDeliveries = liveStore({
     ...options,
@@ -55,7 +64,8 @@ export function newLiveDeliveryStore(options: LiveDeliveryStoreOptions): Deliver
     value: DriverLocationsUpdate,
     take(update) {
       debugLog("New driver locations after LQ update");
-      driverLocations.modify((held) => withNews(locationKind, held, update.driverLocations));
+      const news = withTimes(update.driverLocations, currentTimeD.read());
+      driverLocations.modify((held) => withNews(locationKind, held, news));
     },
     unreadable: (error) => debugLog(`New driver locations after LQ update failed with decoding error${error}`),
   });
@@ -81,7 +91,7 @@ export function newLiveDeliveryStore(options: LiveDeliveryStoreOptions): Deliver
   );
   debugLog("[DeliveryStore] connectionStatus: Ok");
   return {
-    state: withDueJobs(held, options),
+    state: shownDeliveries(held, courierJobs, options),
     externalCourierJobsStore: hasCourierMarket
       ? { ...emptyExternalCourierJobsStore, ...courierJobsOf(courierJobs) }
       : emptyExternalCourierJobsStore,

@@ -53,3 +53,20 @@ export function withNews<K extends number, V>(
   const recent = [...merged].filter(([, value]) => timeOf(value) + 3 * dayLength > now);
   return recent.length === merged.size ? merged : new SortedMap(ids, recent);
 }
+
+/**
+ * Gives positions the time as of which they count. A phone's clock may be ahead, by hours: what it sends counts as of its
+ * arrival, however often it comes.
+ */
+export function positionTimes(): (news: readonly DriverLocation[], now: UTCTime) => readonly DriverLocation[] {
+  const arrivals = new Map<StaffId, { readonly sent: UTCTime; readonly arrived: UTCTime }>();
+  return (news, now) =>
+    news.map(({ driverId, location }) => {
+      const { time: sent } = location;
+      if (arrivals.get(driverId)?.sent !== sent) {
+        if (sent <= now) return { driverId, location };
+        arrivals.set(driverId, { sent, arrived: now });
+      }
+      return { driverId, location: { ...location, time: arrivals.get(driverId)!.arrived } };
+    });
+}

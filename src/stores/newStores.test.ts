@@ -93,7 +93,9 @@ test.each([
 ] as const)("what a %s follows, and that nothing is left of it", async (name, kinds) => {
   const { live, stores, end } = startScripted(name, constDyn(nowUTCTime()));
   expect(live.followed()).toEqual(kinds);
-  await stores.syncAll(new AbortController().signal);
+  const synced = stores.syncAll(new AbortController().signal);
+  await vi.advanceTimersByTimeAsync(10_000); // nobody waits longer for an answer
+  await synced;
   expect(live.synced).toEqual(kinds.filter((kind) => kind !== "ServingLocations"));
   end();
   expect([live.followed(), vi.getTimerCount()]).toEqual([[], 0]);

@@ -7,6 +7,7 @@ import { readAppConfig } from "../device/appConfig.ts";
 import type { AppConfig } from "../device/appConfig.ts";
 import { captureUserReportedErrorMessage } from "../device/crashReports.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
+import { networkReturn } from "../device/networkReturn.ts";
 import { combineAll } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { newRootEvent } from "../fennic/event.ts";
@@ -90,6 +91,7 @@ function newDeliveryStore({ backend, currentTimeD, device, staffInfo }: StoresEn
       : emptyExternalCourierJobsStore,
     timer: hostTimer,
     interval: device.pollingInterval * 1000,
+    networkReturn: networkReturn(),
   });
 }
 

@@ -4,7 +4,15 @@ import { handClock } from "../core/handClock.fixture.ts";
 import { utcTimeZone } from "../core/localDateTime.ts";
 import type { Result } from "../core/result.ts";
 import { constDyn } from "../fennic/dynamic.ts";
-import { changed, minutesFromNoon, noon, testJob, testTrip } from "../features/delivery/deliveries.fixture.ts";
+import { newRootEvent } from "../fennic/event.ts";
+import {
+  changed,
+  minutesFromNoon,
+  noon,
+  testJob,
+  testLocation,
+  testTrip,
+} from "../features/delivery/deliveries.fixture.ts";
 import type { StateUpdate, StateUpdateKind } from "../model/delivery/deliveryRequests.ts";
 import { emptyExternalCourierJobsStore, watchStaleDeliveries } from "./deliveryStore.ts";
 import { newPollingDeliveryStore } from "./pollingDeliveryStore.ts";
@@ -13,7 +21,7 @@ beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());
 
 /** A store that asks every ten seconds; the test answers. */
-function open() {
+function open(interval = 10_000) {
   const clock = handClock(noon);
   const asked: StateUpdateKind[] = [];
   let answer: (result: Result<StateUpdate, string>) => void = () => {};
@@ -21,12 +29,14 @@ function open() {
     asked.push(updateKind);
     return new Promise<Result<StateUpdate, string>>((resolve) => (answer = resolve));
   };
+  const online = newRootEvent<void>();
   const [store, end] = runCleanupScope(() =>
     newPollingDeliveryStore({
       backend: { getStateUpdate },
       currentTimeD: constDyn(noon),
       externalCourierJobsStore: emptyExternalCourierJobsStore,
-      interval: 10_000,
+      interval,
+      networkReturn: online.event,
       startOfDayOffset: 0,
       timer: clock.timer,
       timezone: utcTimeZone,
@@ -38,7 +48,7 @@ function open() {
     await clock.pass(10_000);
     return asked.at(-1);
   };
-  return { store, end, asked, clock, reply };
+  return { store, end, asked, clock, online, reply };
 }
 const waiting = (count: number) => Array.from({ length: count }, (_, i) => testJob(i + 1));
 
@@ -74,14 +84,44 @@ test("the day's jobs come first, then the changes, with older waiting ones while
 });
 
 test("an answer that takes too long is given up, and nobody asks after the end", async () => {
-  const { store, end, asked, clock } = open();
+  const { store, end, asked, clock, reply } = open();
   await clock.pass(10_000);
   expect(store.connectionStatus.read()).toEqual({ tag: "NetworkFailure", contents: "Timeout" });
-  await store.syncNow(new AbortController().signal);
-  expect(asked).toHaveLength(3);
+  const synced = store.syncNow(new AbortController().signal);
+  await reply({ trips: [testTrip(11)] });
+  await synced;
+  expect([asked.length, store.state.read().trips.size]).toEqual([3, 1]);
   end();
   await clock.pass(60_000);
   expect([asked.length, clock.pending()]).toEqual([3, 0]);
+});
+
+test("staff are told after three failures, and a phone that fails or is back online doesn't wait for its two minutes", async () => {
+  const { store, asked, clock, online, reply } = open(120_000);
+  await reply({ timestamp: noon });
+  await clock.pass(110_000);
+  const problems = [];
+  for (let i = 0; i < 3; i++) {
+    await reply("offline");
+    problems.push(store.mErrorD.read()?.tag);
+    await clock.pass(5000);
+  }
+  expect([asked.length, ...problems]).toEqual([5, undefined, undefined, "WaitingForDataDownload"]);
+  online.fire();
+  expect(asked).toHaveLength(6);
+  await reply({ trips: [testTrip(11)] });
+  expect([store.mErrorD.read(), store.state.read().trips.size]).toEqual([undefined, 1]);
+});
+
+test("a position from a clock that is ahead counts as of its arrival", async () => {
+  const { store, reply } = open();
+  const driverLocations = [testLocation(1, minutesFromNoon(300)), testLocation(2, minutesFromNoon(-5))];
+  await reply({ driverLocations });
+  const times = () => [...store.state.read().driverLocations.values()].map(({ location }) => location.time);
+  expect(times()).toEqual([noon, minutesFromNoon(-5)]);
+  const before = store.state.read().driverLocations;
+  await reply({ driverLocations });
+  expect(store.state.read().driverLocations).toBe(before);
 });
 
 test("an update that brings nothing new doesn't change the state", async () => {

@@ -1,16 +1,17 @@
 import type { Backend } from "../backend/backend.ts";
 import { debugLog } from "../core/log.ts";
 import { scopedTasks } from "../core/task.ts";
-import { withTimeout } from "../core/timer.ts";
+import { delay, withTimeout } from "../core/timer.ts";
 import type { Timer } from "../core/timer.ts";
 import type { UTCTime } from "../core/utcTime.ts";
-import { constDyn, forEachDyn, newRootDynamic, uniqDyn, uniqDynBy } from "../fennic/dynamic.ts";
+import { forEachDyn, newRootDynamic, uniqDyn, uniqDynBy } from "../fennic/dynamic.ts";
 import { subscribeEvent } from "../fennic/event.ts";
-import { tickEvery } from "../fennic/tickEvery.ts";
+import type { Event } from "../fennic/event.ts";
 import type { StateUpdate, StateUpdateKind } from "../model/delivery/deliveryRequests.ts";
-import { emptyDeliveryState, withDueJobs } from "./deliveryStore.ts";
+import { emptyDeliveryState, shownDeliveries } from "./deliveryStore.ts";
 import type { BusinessDays, DeliveryState, DeliveryStore, NetworkStatus } from "./deliveryStore.ts";
-import { driverKind, jobKind, locationKind, tripKind, withNews } from "./mergeDeliveries.ts";
+import type { LiveDataError } from "./liveDataMonitor.ts";
+import { driverKind, jobKind, locationKind, positionTimes, tripKind, withNews } from "./mergeDeliveries.ts";
 
 interface PollingDeliveryState extends Omit<DeliveryState, "deliveryJobInfos"> {
   /** The backend's time of the last update; absent until a poll has brought all there is. */
@@ -46,52 +47,82 @@ function nextUpdateKind(held: PollingDeliveryState): StateUpdateKind {
     : { tag: "OnlySince", mOldest: oldest, since };
 }
 
+const waitingForData: LiveDataError = { tag: "WaitingForDataDownload" };
 const statusText = (status: NetworkStatus): string =>
   status.tag === "NetworkFailure" ? `NetworkFailure: ${status.contents}` : status.tag;
 
 interface PollingDeliveryStoreOptions extends BusinessDays, Pick<DeliveryStore, "externalCourierJobsStore"> {
   readonly backend: Pick<Backend, "getStateUpdate">;
   readonly timer: Timer;
-  /** In milliseconds; also how long an answer may take. */
+  /** Milliseconds from one answer to the next question. */
   readonly interval: number;
+  /** When there is a network again. */
+  readonly networkReturn: Event<void>;
 }
+
+/** Milliseconds to the next question after a failure: a phone asks only every two minutes. */
+const retryPause = 15_000;
+/** Milliseconds that an answer may take. */
+const patience = 30_000;
+const longestSync = 10_000;
+/** After so many failures in a row staff are told. */
+const tolerated = 3;
 
 /** Asks the backend for changes until the scope ends. */
 export function newPollingDeliveryStore(options: PollingDeliveryStoreOptions): DeliveryStore {
-  const { backend, externalCourierJobsStore, interval, timer } = options;
+  const { backend, currentTimeD, externalCourierJobsStore, interval, networkReturn, timer } = options;
   const held = newRootDynamic<PollingDeliveryState>({ ...emptyDeliveryState, timestamp: undefined });
   const initialized = newRootDynamic(false);
   const connectionStatus = newRootDynamic<NetworkStatus>({ tag: "Loading" });
+  const failures = newRootDynamic(0);
   const startScoped = scopedTasks();
 
-  const poll = (): void =>
-    startScoped(async (signal) => {
-      const request = { updateKind: nextUpdateKind(held.read()) };
-      const answer = await withTimeout(timer, interval, (inTime) => backend.getStateUpdate(request, inTime), signal);
-      if (!answer?.ok) return connectionStatus.set({ tag: "NetworkFailure", contents: answer?.error ?? "Timeout" });
-      held.modify((before) => mergeStateUpdate(answer.value, before));
-      initialized.set(true);
-      connectionStatus.set({ tag: "Ok" });
+  const withTimes = positionTimes();
+  const take = (update: StateUpdate): void =>
+    held.modify((before) => {
+      const driverLocations = withTimes(update.driverLocations, currentTimeD.read());
+      return mergeStateUpdate({ ...update, driverLocations }, before);
     });
-  subscribeEvent(poll, tickEvery(timer, interval));
-  poll();
+  let successes = 0;
+  async function ask(signal: AbortSignal): Promise<void> {
+    const before = successes;
+    const request = { updateKind: nextUpdateKind(held.read()) };
+    const limit = Math.min(interval, patience);
+    const answer = await withTimeout(timer, limit, (inTime) => backend.getStateUpdate(request, inTime), signal);
+    if (answer?.ok) {
+      successes++;
+      take(answer.value);
+      initialized.set(true);
+      failures.set(0);
+      connectionStatus.set({ tag: "Ok" });
+    } else if (successes === before) {
+      failures.modify((count) => count + 1);
+      connectionStatus.set({ tag: "NetworkFailure", contents: answer?.error ?? "Timeout" });
+    }
+  }
+  startScoped(async (signal) => {
+    for (;;) {
+      await ask(signal);
+      await delay(timer, failures.read() > 0 ? Math.min(interval, retryPause) : interval, signal);
+    }
+  });
+  subscribeEvent(() => startScoped(ask), networkReturn);
 
   const status = uniqDynBy((a, b) => statusText(a) === statusText(b), connectionStatus.dynamic);
   forEachDyn((now) => debugLog(`[DeliveryStore] connectionStatus: ${statusText(now)}`), status);
   return {
-    state: withDueJobs(uniqDynBy(Object.is, held.dynamic), options),
+    state: shownDeliveries(uniqDynBy(Object.is, held.dynamic), externalCourierJobsStore.externalCourierJobs, options),
     externalCourierJobsStore,
     async syncNow(signal) {
-      poll();
-      await externalCourierJobsStore.syncNow(signal);
+      await Promise.all([withTimeout(timer, longestSync, ask, signal), externalCourierJobsStore.syncNow(signal)]);
     },
-    syncWith: (update) =>
-      // Before the first poll has brought the day's jobs, a time would make it ask for changes alone.
-      held.modify((before) =>
-        mergeStateUpdate(before.timestamp === undefined ? { ...update, timestamp: undefined } : update, before),
-      ),
+    // Before the first poll has brought the day's jobs, a time would make it ask for changes alone.
+    syncWith: (update) => take(held.read().timestamp === undefined ? { ...update, timestamp: undefined } : update),
     initialized: uniqDyn(initialized.dynamic),
     connectionStatus: status,
-    mErrorD: constDyn(undefined),
+    mErrorD: uniqDynBy(
+      Object.is,
+      failures.dynamic.map((count) => (count < tolerated ? undefined : waitingForData)),
+    ),
   };
 }

@@ -1,5 +1,7 @@
 import { text } from "../fennic/dom/builder.ts";
 import { withClass } from "../fennic/dom/props.ts";
+import { constDyn, forEachDyn } from "../fennic/dynamic.ts";
+import type { Dynamic } from "../fennic/dynamic.ts";
 import { translateText } from "../i18n/texts.ts";
 import { withFieldId } from "./action.ts";
 import { autofocus, testIdAttr } from "./attributes.ts";
@@ -13,18 +15,23 @@ interface Question {
   readonly accept?: string;
   readonly cancel?: string;
   readonly testId: string;
+  /** Whether there is still something to ask: once there isn't, the dialog goes. */
+  readonly isOpen?: Dynamic<boolean>;
   readonly yes: () => void;
   /** Leaving the dialog in another way is no answer. */
   readonly no?: () => void;
 }
 /** Made with the screen; the returned function asks a question that is answered with yes or no. */
 export const confirmDialog = (id?: string): ((question: Question) => void) =>
-  makeDialog(({ header, content, testId, yes, no, ...labels }, close) => {
+  makeDialog(({ header, content, testId, isOpen = constDyn(true), yes, no, ...labels }, close) => {
     const { accept = translateText("generic.confirm"), cancel = translateText("generic.cancel") } = labels;
     const closeThen = (answer?: () => void) => (): void => {
       close();
       answer?.();
     };
+    forEachDyn((open) => {
+      if (!open) close();
+    }, isOpen);
     dialogSurface(() => {
       if (content !== undefined) dialogTitle(() => text(header));
       dialogContent(() => text(content ?? header));

@@ -141,6 +141,18 @@ test("a courier who has refused isn't asked again unless staff choose him", asyn
   expect(accept()).toBeEnabled();
 });
 
+test("couriers of two providers under one name are two", async () => {
+  const page = openPage();
+  page.offers(glovo(21.5), { tag: "Unknown", info: offer("Glovo", 10) });
+  await page.open();
+  await vi.waitFor(() => expect(rows()).toEqual(["Glovo 21,50 zł (1 h 15 min)", "Glovo (10 min)"]));
+  choose(1);
+  expect(texts("[role='dialog'] li:has(:checked)")).toHaveLength(1);
+  page.answer(200, 600);
+  accept().click();
+  await vi.waitFor(() => expect(page.booked).toMatchObject([{ provider: "Unknown" }]));
+});
+
 test("without offers there is nothing to assign, and the reason is told", async () => {
   const page = openPage();
   page.answer(422, { message: "Closed" });

@@ -19,7 +19,7 @@ import { mdcIndeterminateProgress } from "../../form/mdcProgress.ts";
 import { formatMoney } from "../../i18n/currency.ts";
 import { shortDurationText } from "../../i18n/durationText.ts";
 import { translateText } from "../../i18n/texts.ts";
-import { courierInfo, courierProvider } from "../../model/delivery/externalCourier.ts";
+import { courierInfo, courierProvider, hasGivenUp } from "../../model/delivery/externalCourier.ts";
 import type {
   ExternalCourier,
   ExternalCourierInfo,
@@ -64,13 +64,14 @@ function courierLabel(courier: ExternalCourier): void {
   });
 }
 
-/** What staff can choose, by its name, as its price changes: of a courier who has been booked only whether he stays. */
+/** What staff can choose, by provider and name, as its price changes: of a courier who has been booked only whether he stays. */
 function courierChoice(
   job: Dynamic<ExternalCourierJob | undefined>,
   offers: Dynamic<readonly ExternalCourier[] | undefined>,
 ) {
-  const nameOf = (courier: ExternalCourier | undefined): string | undefined => courier?.info.providerName;
-  const booked = job.map((one) => (one?.isAccepted ? one.courier : undefined));
+  const nameOf = (courier: ExternalCourier | undefined): string | undefined =>
+    courier && `${courierProvider(courier)} ${courier.info.providerName}`;
+  const booked = job.map((one) => (one?.isAccepted && !hasGivenUp(one) ? one.courier : undefined));
   const couriers = combine(booked, offers, (courier, offered = []) => (courier ? [undefined, courier] : offered));
   const names = couriers.map((all) => all.map(nameOf));
   const bookedName = uniqDyn(booked.map(nameOf));

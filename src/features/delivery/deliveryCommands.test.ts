@@ -22,7 +22,7 @@ function open<N extends CommandName>(name: N, { ownErrors = false, follows = fal
     return new Promise((resolve) => answers.push(resolve));
   };
   const backend = { [name]: call } as unknown as Backend;
-  const reactions: Reactions<unknown> = {
+  const reactions: Omit<Reactions<unknown>, "lookAgain"> = {
     done: (result) => heard.push(`done ${String(result)}`),
     failed: () => heard.push("failed"),
     ...(follows && { follow: (result) => heard.push(`follow ${String(result)}`) }),
@@ -92,8 +92,8 @@ test("changes wait for each other: the last wish holds", async () => {
   const write = (note: string): void => run({ deliveryJobId: DeliveryJobId(1), note });
   for (const note of ["a", "a", "b", "a"]) write(note);
   expect(heard.splice(0)).toEqual(["send 1 a"]);
-  expect(await answer(ok(changed()))).toEqual(["send 1 b", "done true"]);
-  expect(await answer(lost)).toEqual(["sync", "send 1 a", "tell offline", "failed"]);
+  expect(await answer(ok(changed()))).toEqual(["done true", "send 1 b"]);
+  expect(await answer(lost)).toEqual(["sync", "tell offline", "failed", "send 1 a"]);
   expect(await answer(ok(changed()))).toEqual(["done true"]);
 });
 

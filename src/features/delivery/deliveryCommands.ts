@@ -3,10 +3,11 @@ import type { Answer, Methods, Request } from "../../backend/methods.ts";
 import type { Result } from "../../core/result.ts";
 import { array, equal, optional } from "../../core/schema.ts";
 import type { Schema } from "../../core/schema.ts";
-import { startTask } from "../../core/task.ts";
+import { hostTimer, withTimeout } from "../../core/timer.ts";
 import { newCall } from "../../fennic/call.ts";
 import type { Call } from "../../fennic/call.ts";
-import { onceJustDyn } from "../../fennic/dynamic.ts";
+import { combine, onceJustDyn, uniqDyn } from "../../fennic/dynamic.ts";
+import { newRef } from "../../fennic/ref.ts";
 import type { ValidationErrors } from "../../model/checkout/checkoutResult.ts";
 import {
   DeliveryPaymentMethod,
@@ -20,6 +21,8 @@ import { DeliveryJobId } from "../../model/ids.ts";
 import type { StaffId, TripId } from "../../model/ids.ts";
 import type { DeliveryState } from "../../stores/deliveryStore.ts";
 import type { Session } from "../session.ts";
+import { inChangeTurn, newChange, whyUnsent } from "./changeQueue.ts";
+import type { Change } from "./changeQueue.ts";
 import { jobTripId, sortByJobIndex, tripJobs } from "./jobs.ts";
 
 /** Why nothing has come of a request: the call failed, or the backend has something against it. */
@@ -135,7 +138,7 @@ const creating: readonly CommandName[] = [
   "repeatDeliveryJob",
 ];
 
-export interface Reactions<R> {
+export interface Reactions<R, Q = never> {
   /** Goes on with the page, with the id of what was made. The live data may show it only a moment later. */
   readonly done?: (result: R) => void;
   /** Sets the page right again, after staff have heard of the failure. */
@@ -144,18 +147,32 @@ export interface Reactions<R> {
   readonly refused?: (errors: ValidationErrors) => void;
   /** What must follow from the success also when the page has gone. It hears what was there before, too. */
   readonly follow?: (result: R, before: DeliveryState) => void;
+  /**
+   * For what staff decided by what they saw: looks again just before it is sent, with the store up to date. Gives what is still
+   * to be sent, or says why nothing is.
+   */
+  readonly lookAgain?: (request: Q, state: DeliveryState) => Q | string;
+}
+
+/** Milliseconds that one waits for the store: on a dead connection it can take much longer. */
+const patience = 3000;
+
+interface Press<Q> {
+  request: Q;
+  readonly change: Change;
 }
 
 /**
  * A call that changes deliveries, made with the page whose button runs it:
  * `const start = deliveryCommand(env, "changeTripStatus")`, then `start.run({ tripId, tripStatus: "InProgress" })`.
  * Store and staff hear of its outcome by themselves, also when the page has gone; the reactions only concern the page.
- * While one runs, a change waits for its turn; something new is only made once the live data show what that one makes.
+ * All changes of a session wait for each other, and one that counts on a failed one isn't sent. Something new is only made once
+ * the live data show what the same command makes already.
  */
 export function deliveryCommand<N extends CommandName>(
   { backend, deliveryStore, networkError }: Pick<Session, "backend" | "deliveryStore" | "networkError">,
   name: N,
-  { done, failed, follow, refused }: Reactions<ResultOf<N>> = {},
+  { done, failed, follow, lookAgain, refused }: Reactions<ResultOf<N>, Request<Methods[N]>> = {},
 ): Call<Request<Methods[N]>> {
   type Q = Request<Methods[N]>;
   type Made = { readonly result: ResultOf<N>; readonly stateUpdate: StateUpdate };
@@ -165,14 +182,30 @@ export function deliveryCommand<N extends CommandName>(
   const effect = effects[name] as Effect<Q, ResultOf<N>>;
   const schema = methods[name].request as unknown as Schema<Q>;
 
-  const tell = (failure: CommandFailure): void => networkError(commandFailureText(failure));
+  const catchUp = (signal: AbortSignal) => withTimeout(hostTimer, patience, deliveryStore.syncNow, signal);
+  const unsent = (contents: string) => ({ ok: false, error: { tag: "Failed", contents } }) as const;
   let before: DeliveryState;
-  const call = newCall<Q, ResultOf<N>, CommandFailure>(
-    async (request, signal) => {
+  let current: Change;
+  function tell(failure: CommandFailure): void {
+    current.failure ??= { name: current.name, unsent: [] };
+    networkError(commandFailureText(failure));
+  }
+  const call = newCall<Press<Q>, ResultOf<N>, CommandFailure>(
+    async (press, signal) => {
+      current = press.change;
       before = deliveryStore.state.read();
-      const answer = commandResult(await send(request, signal));
+      const reason = whyUnsent(current);
+      if (reason !== undefined) return unsent(reason);
+      if (lookAgain) {
+        await catchUp(signal);
+        before = deliveryStore.state.read();
+        const next = lookAgain(press.request, before);
+        if (typeof next === "string") return unsent(next);
+        press.request = next;
+      }
+      const answer = commandResult(await send(press.request, signal));
       if (!answer.ok) {
-        startTask(deliveryStore.syncNow); // it may have taken effect all the same
+        await catchUp(signal); // it may have taken effect all the same
         return answer;
       }
       const { value } = answer;
@@ -188,26 +221,34 @@ export function deliveryCommand<N extends CommandName>(
       },
       ...(done && { done }),
       ...(follow && { follow: (result) => follow(result, before) }),
-      effect(request) {
+      effect(press) {
         const known = before;
-        return deliveryStore.state.map((state) => effect(request, state, known) || undefined);
+        return deliveryStore.state.map((state) => effect(press.request, state, known) || undefined);
       },
     },
   );
 
   const idle = call.isRunning.map((isRunning) => (isRunning ? undefined : true));
+  const waiting = newRef(0);
+  const isRunning = uniqDyn(combine(call.isRunning, waiting.dynamic, (runs, count) => runs || count > 0));
   let last: Q;
-  function runInTurn(request: Q): void {
-    if (call.isRunning.read()) onceJustDyn(() => runInTurn(request), idle);
-    else call.run(request);
-  }
   return {
-    isRunning: call.isRunning,
+    isRunning,
     run(request) {
-      if (creating.includes(name)) return call.run(request);
-      if (call.isRunning.read() && equal(schema, request, last)) return;
+      const isNew = creating.includes(name);
+      if (isRunning.read() && (isNew ? waiting.read() > 0 : equal(schema, request, last))) return;
       last = request;
-      runInTurn(request);
+      const press: Press<Q> = { request, change: newChange(name, request, deliveryStore) };
+      const isSecond = isNew && call.isRunning.read(); // it counts if the live data show what the first has made
+      if (isSecond) call.run(press);
+      else waiting.modify((count) => count + 1);
+      inChangeTurn(deliveryStore, press.change, () => {
+        if (!isSecond) {
+          call.run(press);
+          waiting.modify((count) => count - 1);
+        }
+        return new Promise<true>((resolve) => onceJustDyn(resolve, idle));
+      });
     },
   };
 }

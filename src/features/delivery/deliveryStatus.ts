@@ -18,7 +18,8 @@ const deliveryStatuses = {
   Cancelled: { label: "_core_types.delivery.deliveryJobs.statuses.cancelled", kind: "StatusMuted" },
 } as const satisfies { readonly [T in DeliveryStatus["tag"]]: Shown };
 
-export const deliveryStatusLabel = ({ tag }: DeliveryStatus): string => translateText(deliveryStatuses[tag].label);
+export const deliveryStatusLabel = ({ tag }: Pick<DeliveryStatus, "tag">): string =>
+  translateText(deliveryStatuses[tag].label);
 export const deliveryStatusKind = ({ tag }: DeliveryStatus): Status => deliveryStatuses[tag].kind;
 
 // A cancelled trip shows as an error, a cancelled job does not.

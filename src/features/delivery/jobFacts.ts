@@ -37,12 +37,18 @@ import {
 } from "./deliveryStatus.ts";
 import { jobNavigationUrl } from "./directions.ts";
 import type { JobPageRules } from "./jobPageRules.ts";
+import { hasExternalCourierJob } from "./jobs.ts";
 import { jobPaymentText, jobReferenceText, relativeDayTimeText } from "./jobTexts.ts";
 import { exactTimeIcon } from "./jobWidgets.ts";
 import { minutesUntil } from "./lateness.ts";
 import { deliveredPaymentSummary } from "./payments.ts";
 
-const shownJob = record({ info: DeliveryJobInfo, trip: optional(Trip), driverName: optional(string) });
+const shownJob = record({
+  info: DeliveryJobInfo,
+  trip: optional(Trip),
+  driverName: optional(string),
+  courierName: optional(string),
+});
 /** A job and who brings it. */
 export interface ShownJob extends TypeOf<typeof shownJob> {}
 export const ShownJob: Schema<ShownJob> = shownJob;
@@ -71,8 +77,9 @@ const line = (body: () => void): void => plainDiv([withClass("delivery-line")], 
 const figure = (body: () => void): void => plainDiv([withClass("delivery-fact--figure")], body);
 const textLine = (content: string, classText = ""): void => plainDiv([withClass(classText)], () => text(content));
 
-const whoRows = ({ env, shown: { driverName, trip }, job, rules }: Facts): Rows => [
-  ...row("delivery.trips.title", () =>
+function tripRow({ env, shown: { courierName, trip }, job, rules }: Facts): Rows {
+  if (hasExternalCourierJob(job)) return row("order.attributes.externalCourier", () => text(courierName ?? "?"));
+  return row("delivery.trips.title", () =>
     line(() => {
       if (!trip) text(translateText("_common.generic.none"));
       else {
@@ -89,7 +96,10 @@ const whoRows = ({ env, shown: { driverName, trip }, job, rules }: Facts): Rows 
         iconOnlyButton(assign, iconAdd, translateText("views.delivery.deliveryJobsList.assignToTrip"));
       }
     }),
-  ),
+  );
+}
+
+const whoRows = ({ env, shown: { driverName }, job, rules }: Facts): Rows => [
   ...rowWhen(rules.isStatusShown, "_core_types.delivery.deliveryJobs.status", () => {
     const { status } = job;
     const [kind, label] = [deliveryStatusKind(status), deliveryStatusLabel(status)];
@@ -211,5 +221,5 @@ type AmountKey =
 /** What is known of a job, with what can be done about it. */
 export function jobFacts(env: JobFactsEnv, shown: ShownJob, rules: JobPageRules): Rows {
   const facts: Facts = { env, shown, job: shown.info.deliveryJob, rules };
-  return [whoRows, orderRow, timeRows, customerRows, paymentRows].flatMap((rows) => rows(facts));
+  return [tripRow, whoRows, orderRow, timeRows, customerRows, paymentRows].flatMap((rows) => rows(facts));
 }

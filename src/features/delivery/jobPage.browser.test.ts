@@ -2,7 +2,9 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { constDyn } from "../../fennic/dynamic.ts";
 import type { FailureReason } from "../../model/delivery/deliveryJob.ts";
+import { testCourierJob } from "../../model/delivery/testCourierJob.fixture.ts";
 import { DeliveryJobId } from "../../model/ids.ts";
+import type { ExternalCourierJobsStore } from "../../stores/deliveryStore.ts";
 import { buildPage, dialogOpened, find, lines, pressId, texts } from "../../ui/testPage.fixture.ts";
 import { changed, inTrip, minutesFromNoon, noon, testJob, testTrip } from "./deliveries.fixture.ts";
 import { deliverySession, dispatcher, driver, lost, succeeded } from "./deliveryPages.fixture.ts";
@@ -10,8 +12,9 @@ import { deliveryJobDetailsPage } from "./jobPage.ts";
 
 const nobodyThere: FailureReason = { guilty: "Customer", reason: "Nobody there" };
 
-function open(id: number, person: Parameters<typeof deliverySession>[0]) {
+function open(id: number, person: Parameters<typeof deliverySession>[0], couriers?: ExternalCourierJobsStore) {
   const session = deliverySession(person);
+  if (couriers) Object.assign(session.deliveryStore, { externalCourierJobsStore: couriers });
   const { hears, heard } = session;
   const leave = buildPage(() =>
     deliveryJobDetailsPage({
@@ -62,6 +65,14 @@ test("what is known of a delivery on its way, and of one that came two minutes e
   expect(facts()).toContain("Delivered 12:48 2 min.");
   expect(facts()).toContain("Paid on delivery Cash: 50,00 zł");
   expect(texts("footer button")).toEqual([]);
+});
+
+test("a delivery that an outside courier brings names him, and is offered no trip", () => {
+  const { externalCourierJobsStore } = deliverySession(dispatcher).deliveryStore;
+  const externalCourierJobs = constDyn(new Map([[11, testCourierJob()]]));
+  open(4, dispatcher, { ...externalCourierJobsStore, externalCourierJobs });
+  expect(facts()[0]).toBe("External courier Rider");
+  expect(document.querySelector("[data-field-id='DeliveryJobDetails.assignDeliveryJob']")).toBeNull();
 });
 
 test("a driver says at the door what has become of a delivery, and goes on with the trip", async () => {

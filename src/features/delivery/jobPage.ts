@@ -32,7 +32,7 @@ import { jobFacts, ShownJob } from "./jobFacts.ts";
 import type { JobFactsEnv } from "./jobFacts.ts";
 import { jobPageRules } from "./jobPageRules.ts";
 import type { JobPageRules } from "./jobPageRules.ts";
-import { jobTripId } from "./jobs.ts";
+import { jobExternalCourierJobId, jobTripId } from "./jobs.ts";
 import { jobReferenceText } from "./jobTexts.ts";
 import { noteField } from "./noteField.ts";
 import { deliveryPaymentMethodDialog } from "./paymentMethodDialog.ts";
@@ -69,13 +69,17 @@ interface JobPageEnv extends Pick<Session, OfSession>, Pick<JobFactsEnv, LeadsOn
 /** Changes only with what the page shows. The job may be due on another day: one made late in the evening often is. */
 function watchJob(id: DeliveryJobId, store: DeliveryStore): Dynamic<ShownJob | undefined> {
   const jobs = deliveryPart("allDeliveryJobInfos", store);
-  const found = combine(jobs, deliveryPart("trips", store), deliveryPart("drivers", store), (all, trips, drivers) => {
+  const [trips, drivers] = [deliveryPart("trips", store), deliveryPart("drivers", store)];
+  const { externalCourierJobs } = store.externalCourierJobsStore;
+  const found = combine(jobs, trips, drivers, externalCourierJobs, (all, allTrips, allDrivers, courierJobs) => {
     const info = all.get(id);
     if (info === undefined) return undefined;
     const tripId = jobTripId(info.deliveryJob);
-    const trip = tripId === undefined ? undefined : trips.get(tripId);
-    const driver = trip?.driverId === undefined ? undefined : drivers.get(trip.driverId);
-    return { info, trip, driverName: driver?.name };
+    const trip = tripId === undefined ? undefined : allTrips.get(tripId);
+    const driver = trip?.driverId === undefined ? undefined : allDrivers.get(trip.driverId);
+    const courierJobId = jobExternalCourierJobId(info.deliveryJob);
+    const courierJob = courierJobId === undefined ? undefined : courierJobs.get(courierJobId);
+    return { info, trip, driverName: driver?.name, courierName: courierJob?.courier.info.providerName };
   });
   return uniqDynBy((before, now) => equal(optional(ShownJob), before, now), found);
 }

@@ -5,7 +5,9 @@ import type { UTCTime } from "../../core/utcTime.ts";
 import { formatMoney } from "../../i18n/currency.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { DeliveryJobInfo } from "../../model/delivery/deliveryJob.ts";
+import type { DeliveryJobId } from "../../model/ids.ts";
 import { addressDisplayLines } from "../../model/orders/orderTexts.ts";
+import type { JobInfos } from "./jobs.ts";
 import { deliveryPaymentMethodShortLabel, optionalPaymentMethodLabel } from "./deliveryStatus.ts";
 
 /** "Card", "Mixed (30,00 zł in cash, 20,00 zł by card)", or "Prepaid" when the driver collects nothing. */
@@ -29,6 +31,12 @@ export function jobReferenceText({ deliveryJob: { deliveryRef: ref } }: Delivery
     case "OtherDelivery":
       return "";
   }
+}
+
+/** What staff call the job in a message: one without a reference by its customer. */
+export function jobName(jobs: JobInfos, id: DeliveryJobId): string {
+  const job = jobs.get(id);
+  return (job && (jobReferenceText(job) || job.deliveryJob.destination.name)) ?? `${id}`;
 }
 
 /** "17:35, 31-147 Kraków, Długa 5" */

@@ -213,4 +213,5 @@ test("who may hand on how", () => {
   box(1).click();
   button("assignSelf").click();
   expect(heard).toEqual([["assignDriverToJobs", { deliveryJobIds: ids(1), driverId: 1 }]]);
+  expect(button("assignSelf")).toBeDisabled(); // a second one would get lost meanwhile
 });

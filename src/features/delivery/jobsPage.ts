@@ -146,11 +146,13 @@ function assignmentFooter(env: DeliveryJobsEnv, listed: JobIds): void {
     const deliveryJobIds = ascending(selection.read()); // also those that the filter hides
     if (driverId !== undefined && deliveryJobIds.length > 0) assignment.run({ deliveryJobIds, driverId });
   }
+  /** Another assignment would get lost while one is on its way. */
+  const isOff = combine(hasNone, assignment.isRunning, (none, runs) => none || runs);
   const isNeeded = selection.dynamic.map(({ size }) => size > 0);
   const chooseDriver = chooseDriverDialog({ deliveryStore, withNone: false, isNeeded, assign });
 
   const button = (id: string, label: PlainKey, action: () => void): void => {
-    const props = [withClass("mdc-button--raised u-full-width-mobile"), disabledWhen(hasNone)];
+    const props = [withClass("mdc-button--raised u-full-width-mobile"), disabledWhen(isOff)];
     mdcButton(withFieldId(`DeliveryJobs.${id}`, action), { props }, () => text(translateText(label)));
   };
   fixedFooter(alwaysTrue, "AlignEnd", () => {

@@ -1,8 +1,9 @@
-import { add, additiveNegate, additiveSum, sub, noMoney } from "../../core/money.ts";
+import { additiveNegate, additiveSum, shownSum, sub, noMoney } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import { SortedMap } from "../../core/sortedMap.ts";
 import { Currency, formatMoney } from "../../i18n/currency.ts";
 import type { DeliveryJob, DeliveryJobInfo } from "../../model/delivery/deliveryJob.ts";
+import { activeJobInfos } from "./jobs.ts";
 
 /** What the driver has brought back. `stillDue` is below zero when that was too much. */
 interface DeliveredPaymentSummary {
@@ -22,7 +23,7 @@ export function deliveredPaymentSummary({ paymentDue, status }: DeliveryJob): De
 
 /** Whether the driver needs the card terminal. */
 export const anyPaidByCard = (jobs: readonly DeliveryJobInfo[]): boolean =>
-  jobs.some(
+  activeJobInfos(jobs).some(
     ({ deliveryJob: { paymentMethod: method } }) =>
       method.tag === "Card" || (method.tag === "Mixed" && method.cardAmount > 0),
   );
@@ -51,7 +52,7 @@ export type MoneyByCurrency = ReadonlyMap<Currency, Money>;
 
 export function addByCurrency(amounts: Iterable<readonly [Currency, Money]>): MoneyByCurrency {
   const sums = new Map<Currency, Money>();
-  for (const [currency, amount] of amounts) sums.set(currency, add(sums.get(currency) ?? noMoney, amount));
+  for (const [currency, amount] of amounts) sums.set(currency, shownSum([sums.get(currency) ?? noMoney, amount]));
   return new SortedMap(Currency, sums);
 }
 /** Has every currency of the jobs, also when nothing adds up in it. */

@@ -18,6 +18,7 @@ import { plainTable } from "../../ui/table.ts";
 import type { PlainTableRow } from "../../ui/table.ts";
 import type { Session } from "../session.ts";
 import { tripStatusKind, tripStatusLabel } from "./deliveryStatus.ts";
+import { activeJobInfos } from "./jobs.ts";
 import { minutesUntil } from "./lateness.ts";
 import { anyPaidByCard } from "./payments.ts";
 import { canUndoStart, notDeliveredCount, tripProgressText } from "./tripRules.ts";
@@ -69,7 +70,7 @@ function timeRows({ trip, jobs }: TripWithDriver, { clock, tz }: TripFactsEnv): 
   const minutes = (from: UTCTime, to: UTCTime): string => minutesText(minutesUntil(to, from));
   const duration = translateText("delivery.trips.duration");
   const rows: PlainTableRow[] = [];
-  const due = jobs.flatMap(({ deliveryJob }) => deliveryJob.deliveryTime ?? []);
+  const due = activeJobInfos(jobs).flatMap(({ deliveryJob }) => deliveryJob.deliveryTime ?? []);
   if (status === "New" && due.length > 0) {
     const first = due.reduce((earliest, time) => (time < earliest ? time : earliest));
     rows.push([
@@ -85,7 +86,8 @@ function timeRows({ trip, jobs }: TripWithDriver, { clock, tz }: TripFactsEnv): 
   return [
     ...rows,
     [translateText("delivery.trips.startedAt"), () => text(localTime(startedAt))],
-    [duration, () => dynText(clock.map((now) => minutes(startedAt, now)))],
+    // The clock is renewed once a minute: a trip may have begun after it.
+    [duration, () => dynText(clock.map((now) => minutes(startedAt, now < startedAt ? startedAt : now)))],
     [translateText("delivery.trips.progress"), () => text(tripProgressText({ jobs }))],
   ];
 }

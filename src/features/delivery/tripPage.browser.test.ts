@@ -79,6 +79,15 @@ test("what a dispatcher and a driver see of a trip", () => {
   expect(facts()[0]).toBe("Driver: Ola Nowak: 600 700 800");
   document.body.replaceChildren();
 
+  open({}, { jobs: [stop(1), stop(2, { status: { tag: "Cancelled" } })] });
+  expect(rows().map((row) => row.querySelector("[title='Cancelled']") !== null)).toEqual([false, true]);
+  document.body.replaceChildren();
+
+  const justNow = { ...started, startedAt: minutesFromNoon(0.5) }; // after the clock's last minute
+  open(justNow, { jobs: [stop(1, { status: inDelivery })] });
+  expect(facts()).toContain("Duration: 0 min.");
+  document.body.replaceChildren();
+
   open(started, { jobs: [stop(1, { status: inDelivery }), stop(2, { status: failed })] });
   expect(facts()).toEqual([
     "Status: In progress",
@@ -147,6 +156,23 @@ test("whoever has brought everything is asked to finish; then the next trips com
       ["changeTripStatus", { tripId, tripStatus: "Finished" }],
       ["finished", 10],
     ]),
+  );
+});
+
+test("a trip isn't finished on the word of a question that is no longer right", async () => {
+  const over = stops.map(({ deliveryJob }) => stop(deliveryJob.id, { status: failed }));
+  const { deliveryStore, heard } = open(started, { jobs: over, via: "DeliveryFinished" });
+  const setBack = changed({ deliveryJobInfos: [stop(2, { status: inDelivery, updatedAt: noon })] });
+  await dialogOpened();
+  deliveryStore.syncWith(setBack);
+  await noDialog();
+
+  deliveryStore.syncWith(changed({ deliveryJobInfos: over }));
+  await dialogOpened();
+  Object.assign(deliveryStore, { syncNow: async () => deliveryStore.syncWith(setBack) }); // a colleague was quicker
+  pressId("ConfirmFinishDialog.accept");
+  await vi.waitFor(() =>
+    expect(heard).toEqual([["networkError", expect.stringMatching("changed meanwhile. It hasn't been finished")]]),
   );
 });
 

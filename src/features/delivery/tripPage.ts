@@ -36,7 +36,15 @@ import { tripStops } from "./tripStops.ts";
 import { noteField } from "./noteField.ts";
 import type { TripDetailsVia } from "./routeModes.ts";
 import { tripPrintout } from "./tripPrintout.ts";
-import { canSuggestFinish, finishDialogKind, isTripActionPossible, tripActionOf, tripDetails } from "./tripRules.ts";
+import {
+  canSuggestFinish,
+  canUndoStart,
+  finishDialogKind,
+  isFinishQuestionRight,
+  isTripActionPossible,
+  tripActionOf,
+  tripDetails,
+} from "./tripRules.ts";
 import type { FinishDialogKind, TripAction } from "./tripRules.ts";
 import { TripWithDriver } from "./trips.ts";
 
@@ -105,7 +113,13 @@ function tripBody(page: TripPage): void {
   const { deliveryStore, details, staffInfo, tripId, via } = page;
   const assignment = deliveryCommand(page, "assignDriverToTrip");
   const change = deliveryCommand(page, "changeTripStatus");
+  let asked: FinishDialogKind = "ConfirmFinish";
   const finish = deliveryCommand(page, "changeTripStatus", {
+    lookAgain(request, state) {
+      const now = tripDetails(tripId, state);
+      const isRight = now !== undefined && isFinishQuestionRight(asked, now);
+      return isRight ? request : translateText("views.delivery.tripDetails.changedMeanwhile");
+    },
     done: () => page.finished(details.read().trip.displayedId),
   });
   const openDrivers = chooseDriverDialog({
@@ -119,12 +133,17 @@ function tripBody(page: TripPage): void {
     ask({
       header: translateText(finishQuestions[kind]),
       testId: "ConfirmFinishDialog",
-      yes: () => finish.run({ tripId, tripStatus: "Finished" }),
+      isOpen: uniqDyn(details.map((now) => isFinishQuestionRight(kind, now))),
+      yes() {
+        asked = kind;
+        finish.run({ tripId, tripStatus: "Finished" });
+      },
     });
   const undoStart = (): void =>
     ask({
       header: translateText("views.delivery.tripDetails.undoBeginTripConfirmation"),
       testId: "ConfirmUndoBeginTripDialog",
+      isOpen: uniqDyn(details.map(canUndoStart)),
       yes: () => change.run({ tripId, tripStatus: "New" }),
     });
   forEachDyn(

@@ -62,9 +62,16 @@ test("a trip before it starts, with what the driver needs at each door", () => {
   ]);
 });
 
+test("a cancelled stop is marked before anybody drives there", () => {
+  const jobs = [testJob(1), testJob(2, { status: { tag: "Cancelled" } })];
+  const lines = printed({ jobs });
+  expect(lines.indexOf("#>Cancelled")).toBe(lines.lastIndexOf("14:00|[ ]") - 1);
+});
+
 test("a finished trip says how long it took and what has become of its jobs", () => {
   const times = { startedAt: minutesFromNoon(-41.5), finishedAt: noon, driverId: StaffId(1) };
-  const jobs = [testJob(1, { deliveryRef: { tag: "OtherDelivery" }, status: { tag: "Cancelled" } })];
+  const failed = { tag: "NotDelivered", failureReason: undefined } as const;
+  const jobs = [testJob(1, { deliveryRef: { tag: "OtherDelivery" }, status: failed })];
   const lines = printed({ trip: testTrip(17, { ...times, status: "Finished" }), jobs });
   expect(lines.slice(2, 6)).toEqual([
     "Started at|05.03.2025 12:18",
@@ -72,6 +79,6 @@ test("a finished trip says how long it took and what has become of its jobs", ()
     "Duration|41 min.",
     "Terminal needed|No",
   ]);
-  expect(lines).toContain("Cancelled");
+  expect(lines).toContain("Delivery failed");
   expect(printed({ trip: testTrip(17, { finishedAt: noon }) })).not.toContainEqual(expect.stringMatching("Duration"));
 });

@@ -48,11 +48,13 @@ function tripPrintoutJob({ tz }: Pick<PrintoutEnv, "tz">, trip: Trip, info: Deli
   const { currency, deliveryRef, deliveryTime: time, destination, paymentDue, status } = info.deliveryJob;
   const { address, deliveryZoneName: zone, phone } = destination;
   const timeText = (due: UTCTime): string => formatTimeHM(utcToLocalDateTime(due, tz));
+  const isCancelled = status.tag === "Cancelled";
   return [
+    ...(isCancelled ? textLines(big, deliveryStatusLabel(status)) : []), // the driver mustn't go there
     ...(time === undefined ? [] : sideBySide(defaultFontSettings, textContent(timeText(time)), checkboxElements)),
     ...field(formatMoney(currency, paymentDue), jobPaymentText(info)),
     ...referenceLine(deliveryRef),
-    ...(trip.status === "Finished" ? textLines(defaultStyle, deliveryStatusLabel(status)) : []),
+    ...(trip.status === "Finished" && !isCancelled ? textLines(defaultStyle, deliveryStatusLabel(status)) : []),
     ...emptyLine,
     ...(phone === undefined ? [] : textLines(big, phone)),
     ...(address ? addressDisplayLines(address).flatMap((line) => textLines(centred, line)) : []),

@@ -51,6 +51,9 @@ const areAllCompleted = ({ jobs }: TripWithDriver): boolean =>
   jobs.every(({ deliveryJob }) => isCompletedStatus(deliveryJob.status));
 export const finishDialogKind = (details: TripWithDriver): FinishDialogKind =>
   areAllCompleted(details) ? "ConfirmFinish" : "ConfirmFinishNotCompleted";
+/** Whether the question still says what finishing the trip does: nobody should have a delivery booked that was set back. */
+export const isFinishQuestionRight = (kind: FinishDialogKind, details: TripWithDriver): boolean =>
+  details.trip.status === "InProgress" && (kind === "ConfirmFinishNotCompleted" || areAllCompleted(details));
 /** Whether the driver has been everywhere. A trip may be here before its jobs. */
 export const canSuggestFinish = (staff: StaffInfo, details: TripWithDriver): boolean =>
   isTripDriver(staff, details) &&

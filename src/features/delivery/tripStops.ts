@@ -90,7 +90,8 @@ export function tripStops(env: TripStopsEnv): void {
       const props = [withClass("delivery-rows delivery-rows--stops")];
       mdcListDiv(isOpen ? [...props, withClass("list--sortable"), sorting] : props, () => {
         for (const job of shown) {
-          el("div", [withClass("sortable-item")], () => tripJobView({ ...env, showStatus: !isNew }, job));
+          const showStatus = !isNew || job.deliveryJob.status.tag === "Cancelled";
+          el("div", [withClass("sortable-item")], () => tripJobView({ ...env, showStatus }, job));
         }
       });
     },

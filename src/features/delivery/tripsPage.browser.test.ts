@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { DeliveryJobId, StaffId, TripId } from "../../model/ids.ts";
 import { buildPage, inOneLine, texts } from "../../ui/testPage.fixture.ts";
-import { changed, testTrip } from "./deliveries.fixture.ts";
+import { changed, inTrip, testJob, testTrip } from "./deliveries.fixture.ts";
 import { deliverySession, dispatcher, driver, refused, succeeded } from "./deliveryPages.fixture.ts";
 import type { TripsMode } from "./routeModes.ts";
 import { chooseTripPage, tripsPage } from "./tripsPage.ts";
@@ -65,6 +65,28 @@ test("an entry lists its jobs, and stays in place while others change", () => {
     "No assigned trips",
     expect.stringMatching(/Go to the dashboard$/),
   ]);
+});
+
+test("what a colleague has taken since the page was opened is left out, and staff read what that is", async () => {
+  const session = deliverySession(dispatcher);
+  const { deliveryStore, heard } = session;
+  buildPage(() =>
+    chooseTripPage({ ...session, deliveryJobIds: [1, 2].map(DeliveryJobId), assigned: session.hears("assigned") }),
+  );
+  const take = (id: number) => async () =>
+    deliveryStore.syncWith(changed({ deliveryJobInfos: [testJob(id, { tripRef: inTrip(12) })] }));
+  Object.assign(deliveryStore, { syncNow: take(1) }); // this terminal doesn't know yet
+  const first = (): HTMLElement => document.querySelectorAll<HTMLElement>(".delivery-trip")[1]!;
+  first().click();
+  await vi.waitFor(() => expect(heard).toHaveLength(3));
+  expect(heard.splice(0)).toEqual([
+    ["networkError", expect.stringMatching(/aren't added: P1$/)],
+    ["assignDeliveryJobsToTrip", { deliveryJobIds: [2], tripId: 11 }],
+    ["assigned", 11],
+  ]);
+  Object.assign(deliveryStore, { syncNow: take(2) });
+  first().click();
+  await vi.waitFor(() => expect(heard).toEqual([["networkError", expect.stringMatching(/: P1, P2$/)]]));
 });
 
 test("jobs go with one trip, or with a new one that nobody drives yet", async () => {

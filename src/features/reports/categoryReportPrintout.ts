@@ -1,7 +1,7 @@
 import type { Day } from "../../core/day.ts";
 import { formatDateDMY } from "../../core/localDateTime.ts";
 import type { LocalDateTime } from "../../core/localDateTime.ts";
-import { additiveSum } from "../../core/money.ts";
+import { shownSum } from "../../core/money.ts";
 import { formatMoney } from "../../i18n/currency.ts";
 import type { Currency } from "../../i18n/currency.ts";
 import { translateText } from "../../i18n/texts.ts";
@@ -18,7 +18,7 @@ import { printoutHead } from "./reportPage.ts";
 
 export const categoryTotals = (categories: readonly CategorySummary[]): Omit<CategorySummary, "categoryName"> => ({
   quantity: categories.reduce((sum, { quantity }) => sum + quantity, 0),
-  total: additiveSum(categories.map(({ total }) => total)),
+  total: shownSum(categories.map(({ total }) => total)),
 });
 
 interface CategoryReport {

@@ -117,4 +117,6 @@ test("the category report has quantities and incomes in the backend's order, eac
     "",
     "*Total income                             0,00 zł",
   ]);
+  const year = [sold("Pizza", 1, 21_000_000), sold("Napoje", 1, 21_000_000)]; // more than an amount can hold
+  expect((await onPaper(32, printout(year))).at(-1)).toBe("*Total income    42 000 000,00 zł");
 });

@@ -1,4 +1,4 @@
-import { additiveSum } from "../../core/money.ts";
+import { shownSum } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import { equal } from "../../core/schema.ts";
 import { SortedSet } from "../../core/sortedMap.ts";
@@ -35,7 +35,7 @@ export function salesReportRows(reportData: GetSalesReportDataForDateResponse): 
   const sales = [...reportData.sales];
   const total = translateText("views.delivery.reports.totalValue");
   const taken = (origin: OrderOrigin | undefined, method: PaymentMethod | undefined): Money =>
-    additiveSum(
+    shownSum(
       sales
         .filter(([{ orderOrigin }]) => origin === undefined || equal(OrderOrigin, origin, orderOrigin))
         .filter(([{ paymentMethod }]) => method === undefined || method === paymentMethod)

@@ -849,6 +849,7 @@ export const en = {
     delivery: {
       jobsLimitExceeded:
         "Only showing 200 most recent awaiting (assigned or not) deliveries. Process them to see more.",
+      unsentChanges: "%{failed} hasn't been saved, so this hasn't been sent either: %{unsent}. Please do both again.",
       courierMarket: {
         checkingAvailableCouriers: "Checking available couriers",
         noAvailableCouriersFound: "No available couriers found.",
@@ -937,6 +938,8 @@ export const en = {
         underpaidTotal: "Underpaid",
       },
       settlements: {
+        balanceChanged:
+          "The account has changed meanwhile, so nothing has been entered. Please settle the new balance.",
         checkEntries:
           "New on the account: %{entries}. If that isn't right, add what is missing, or balance what is too much with an opposite entry.",
         lastEarningsCalculated: "Last salary at %{date}",
@@ -948,6 +951,7 @@ export const en = {
       tripDetails: {
         assignDriver: "Assign driver",
         assignSelf: "Assign to me",
+        changedMeanwhile: "The deliveries of this trip have changed meanwhile. It hasn't been finished.",
         confirmDialog: {
           content: "Warning! Are you sure you want to finish trip?",
           contentNotCompleted:
@@ -972,6 +976,7 @@ export const en = {
         noAssignedTrips: "No assigned trips",
         noTrips: "No trips",
         noUnassignedTrips: "No unassigned trips",
+        takenMeanwhile: "Somebody else has taken or cancelled these deliveries, so they aren't added: %{deliveries}",
         titles: {
           assignedTrips: "Assigned trips",
           trips: "Trips",

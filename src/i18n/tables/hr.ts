@@ -848,6 +848,7 @@ export const hr: Table = {
     delivery: {
       jobsLimitExceeded:
         "Prikazano je samo 200 najnovijih dostava na čekanju (dodijeljenih i nedodijeljenih). Obradite ih da biste vidjeli ostale.",
+      unsentChanges: "Nije spremljeno: %{failed}. Zato nije poslano ni: %{unsent}. Ponovite oboje.",
       courierMarket: {
         checkingAvailableCouriers: "Provjera slobodnih kurira",
         noAvailableCouriersFound: "Nema slobodnih kurira.",
@@ -935,6 +936,7 @@ export const hr: Table = {
         underpaidTotal: "Premalo plaćeno",
       },
       settlements: {
+        balanceChanged: "Račun se u međuvremenu promijenio pa ništa nije uneseno. Podmirite novi saldo.",
         checkEntries:
           "Novo na računu: %{entries}. Ako to nije točno, dodajte unos koji nedostaje ili poravnajte suvišni suprotnim unosom.",
         lastEarningsCalculated: "Zadnja plaća: %{date}",
@@ -946,6 +948,7 @@ export const hr: Table = {
       tripDetails: {
         assignDriver: "Dodijeli dostavljača",
         assignSelf: "Dodijeli sebi",
+        changedMeanwhile: "Dostave u ovoj vožnji u međuvremenu su se promijenile. Vožnja nije završena.",
         confirmDialog: {
           content: "Pažnja! Želite li završiti vožnju?",
           contentNotCompleted: "Pažnja! Nezavršene dostave bit će označene kao dostavljene. Želite li završiti vožnju?",
@@ -969,6 +972,7 @@ export const hr: Table = {
         noAssignedTrips: "Nema dodijeljenih vožnji",
         noTrips: "Nema vožnji",
         noUnassignedTrips: "Nema nedodijeljenih vožnji",
+        takenMeanwhile: "Netko je drugi preuzeo ili otkazao ove dostave, pa nisu dodane: %{deliveries}",
         titles: {
           assignedTrips: "Dodijeljene vožnje",
           trips: "Vožnje",

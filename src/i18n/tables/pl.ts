@@ -849,6 +849,7 @@ export const pl: Table = {
     delivery: {
       jobsLimitExceeded:
         "Widać tylko 200 najnowszych oczekujących dostaw (przypisanych i nieprzypisanych). Obsłuż je, aby zobaczyć więcej.",
+      unsentChanges: "Nie zapisano: %{failed}. Dlatego nie wysłano też: %{unsent}. Powtórz obie czynności.",
       courierMarket: {
         checkingAvailableCouriers: "Sprawdzanie dostępnych kurierów",
         noAvailableCouriersFound: "Brak dostępnych kurierów.",
@@ -936,6 +937,7 @@ export const pl: Table = {
         underpaidTotal: "Niedopłaty",
       },
       settlements: {
+        balanceChanged: "Stan konta zmienił się w międzyczasie, więc nic nie zapisano. Rozlicz nowe saldo.",
         checkEntries:
           "Nowe na koncie: %{entries}. Jeśli to się nie zgadza, dodaj brakujący wpis lub wyrównaj zbędny wpisem przeciwnym.",
         lastEarningsCalculated: "Ostatnie wynagrodzenie: %{date}",
@@ -947,6 +949,7 @@ export const pl: Table = {
       tripDetails: {
         assignDriver: "Przypisz kierowcę",
         assignSelf: "Przypisz do mnie",
+        changedMeanwhile: "Dostawy w tym kursie zmieniły się w międzyczasie. Kurs nie został zakończony.",
         confirmDialog: {
           content: "Uwaga! Czy na pewno chcesz zakończyć kurs?",
           contentNotCompleted:
@@ -971,6 +974,7 @@ export const pl: Table = {
         noAssignedTrips: "Brak przypisanych kursów",
         noTrips: "Brak kursów",
         noUnassignedTrips: "Brak nieprzypisanych kursów",
+        takenMeanwhile: "Ktoś inny przejął lub anulował te dostawy, więc nie zostały dodane: %{deliveries}",
         titles: {
           assignedTrips: "Kursy przypisane",
           trips: "Kursy",

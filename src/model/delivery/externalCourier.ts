@@ -70,6 +70,11 @@ const externalCourierJob = record({
 export interface ExternalCourierJob extends TypeOf<typeof externalCourierJob> {}
 export const ExternalCourierJob: Schema<ExternalCourierJob> = externalCourierJob;
 
+const givenUp: readonly ExternalCourierState["tag"][] = ["Rejected", "Failed", "Cancelled"];
+/** Nobody brings the order: it needs a driver or another courier. */
+export const hasGivenUp = ({ courier }: Pick<ExternalCourierJob, "courier">): boolean =>
+  givenUp.includes(courier.info.state.tag);
+
 const getExternalCouriers = record({ orderId: OrderId, restaurantId: RestaurantId });
 /** Asks for the offers for an order. */
 export interface GetExternalCouriers extends TypeOf<typeof getExternalCouriers> {}

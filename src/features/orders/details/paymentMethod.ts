@@ -2,6 +2,7 @@ import { noMoney } from "../../../core/money.ts";
 import type { Result } from "../../../core/result.ts";
 import { equal, optional, record } from "../../../core/schema.ts";
 import type { TypeOf } from "../../../core/schema.ts";
+import { inOwnTurn } from "../../../core/turns.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
 import { translateText } from "../../../i18n/texts.ts";
@@ -45,7 +46,13 @@ async function changePayment(page: OrderPage, chosen: Payment, signal: AbortSign
   const replace = (old: Payment, { paymentMethod, splitPaymentInfo }: Payment): void =>
     order.modify((now) => (equal(Payment, now, old) ? { ...now, paymentMethod, splitPaymentInfo } : now));
   replace(begun, chosen);
-  const answer = await backend.changeOrderPaymentMethod({ ...toOrderCompoundId(begun), ...chosen }, signal);
+  const request = { ...toOrderCompoundId(begun), ...chosen };
+  // After the other changes of deliveries: the driver would owe cash for what was paid by card.
+  const answer = await inOwnTurn(
+    deliveryStore,
+    (running) => backend.changeOrderPaymentMethod(request, running),
+    signal,
+  );
   const error = failureOf(answer);
   if (answer.ok && answer.value.ok) deliveryStore.syncWith(answer.value.value);
   const stored = answer.ok ? undefined : await storedOrder(page, toOrderCompoundId(begun), signal);

@@ -127,7 +127,7 @@ test("a billing agent settles what the driver owes, once", async () => {
 });
 
 test("a settlement is about what is owed now, though the page has been open since before the last trip", async () => {
-  const { enterElsewhere } = open(true, [entry(0, 20)]);
+  const { enterElsewhere, heard, sent } = open(true, [entry(0, 20)]);
   await vi.waitFor(() => expect(rows(".card")[0]).toMatch(/^Restaurant owes the driver \| 20,00 zł/));
   enterElsewhere(entry(1, -50.05, cashOnTrip));
   pressId("DriverSettlements.add");
@@ -143,6 +143,13 @@ test("a settlement is about what is owed now, though the page has been open sinc
   pressId("DriverSettlements.add");
   await vi.waitFor(() => expect(texts("[role=dialog] p")).toEqual(["Do wypłaty kierowcy 9,95 zł"]));
   expect(amount().value).toBe(""); // it was meant for the other sum
+
+  await userEvent.fill(amount(), "9,95");
+  enterElsewhere(entry(3, -9.95)); // a colleague has settled it
+  pressId("NewTransactionDialog.submit");
+  await vi.waitFor(() => expect(texts("[role=dialog] p")).toEqual(["Kierowca ma wpłacić 0,00 zł"]));
+  expect([sent(), amount().value]).toEqual([undefined, ""]);
+  expect(heard.at(-1)).toEqual(["networkError", expect.stringMatching("nothing has been entered")]);
 });
 
 test("everybody else enters expenses, for one of the reasons or another", async () => {

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
 import { handClock } from "../../../core/handClock.fixture.ts";
 import { additiveSum, moneyFromNumber } from "../../../core/money.ts";
+import type { Money } from "../../../core/money.ts";
 import type { CreateNewDriverTransactionRequest as Entry } from "../../../model/delivery/deliveryRequests.ts";
 import type { AccountTransaction } from "../../../model/delivery/driverAccount.ts";
 import { StaffId, TransactionId } from "../../../model/ids.ts";
@@ -44,8 +45,8 @@ function open(fates: Fate[], online: boolean[] = []) {
   };
   const { timer, pass } = handClock();
   const book = entryBooking({ backend, driverId: fuel.driverId, timer });
-  async function bookPatiently(entry = fuel) {
-    const booked = book(entry, signal);
+  async function bookPatiently(entry = fuel, owed?: Money) {
+    const booked = book(entry, owed, signal);
     await pass(30_000);
     return booked;
   }
@@ -81,6 +82,16 @@ test("after a failure that nobody can look into, the same entry isn't made again
   expect(await book()).toMatchObject({ ok: true, value: { account: { balance: 15_015 }, timesToCheck: 1 } });
   expect(await book()).toMatchObject({ ok: true, value: { account: { balance: 20_020 } } }); // wanted once more
   expect(entries.map(({ note }) => note)).toEqual(["Paliwo", "Paliwo", "Myjnia", "Paliwo"]);
+});
+
+test("of two people who settle the same balance, the second enters nothing and gets the new one", async () => {
+  const { book, entries } = open([]);
+  const owed = moneyFromNumber(50.05);
+  const paidOut: Entry = { ...fuel, amount: moneyFromNumber(-50.05), transactionType: { tag: "SettlementCash" } };
+  expect(await book(paidOut, owed)).toMatchObject({ ok: true, value: { account: { balance: 0 } } });
+  const colleague = { ...paidOut, note: "Ewa" };
+  expect(await book(colleague, owed)).toMatchObject({ error: { tag: "BalanceChanged", account: { balance: 0 } } });
+  expect(entries).toHaveLength(2);
 });
 
 test("without a connection nothing is sent; a refusal is handed on", async () => {

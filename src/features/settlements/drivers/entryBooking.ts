@@ -23,6 +23,13 @@ interface Booked {
   readonly timesToCheck: number | undefined;
 }
 
+/** What staff saw owed when they settled is owed no more: nothing has been entered. */
+interface BalanceChanged {
+  readonly tag: "BalanceChanged";
+  readonly account: DriverAccountHistory;
+}
+export type BookingFailure = BalanceChanged | CommandFailure;
+
 interface EntryBookingEnv {
   readonly backend: Pick<Backend, "createNewDriverTransaction" | "getDriverAccountHistory">;
   readonly driverId: StaffId;
@@ -53,7 +60,12 @@ export function entryBooking({ backend, driverId, timer }: EntryBookingEnv) {
     return look(signal);
   }
 
-  return async (entry: NewEntry, signal: AbortSignal): Promise<Result<Booked, CommandFailure>> => {
+  /** `owed` is the balance that a settlement is about. */
+  return async (
+    entry: NewEntry,
+    owed: Money | undefined,
+    signal: AbortSignal,
+  ): Promise<Result<Booked, BookingFailure>> => {
     const before = await look(signal);
     if (!before.ok) return before;
     const known = knownBeforeFailure ?? new Set(before.value.transactions.map((one) => one.transactionId));
@@ -65,6 +77,9 @@ export function entryBooking({ backend, driverId, timer }: EntryBookingEnv) {
     }
 
     if (timesOn(before.value) > 0) return booked(before.value, false);
+    if (owed !== undefined && owed !== before.value.balance) {
+      return { ok: false, error: { tag: "BalanceChanged", account: before.value } };
+    }
     const answer = commandResult(await backend.createNewDriverTransaction({ ...entry, driverId }, signal));
     if (answer.ok) return booked(answer.value);
     const after = await lookPatiently(signal); // also after a refusal: it may only be the repeated call's

@@ -27,9 +27,8 @@ import { simpleMessage } from "../../../ui/messageBox.ts";
 import { selectDialog } from "../../../ui/selectDialog.ts";
 import type { Session } from "../../session.ts";
 import { commandFailureText } from "../../delivery/deliveryCommands.ts";
-import type { CommandFailure } from "../../delivery/deliveryCommands.ts";
 import { entryBooking } from "./entryBooking.ts";
-import type { NewEntry } from "./entryBooking.ts";
+import type { BookingFailure, NewEntry } from "./entryBooking.ts";
 import {
   NewTransactionType,
   newTransactionTypes,
@@ -56,7 +55,7 @@ function amountLabel(type: EnteredType, balance: Money): string {
 interface NewTransactionForm {
   readonly type: EnteredType;
   readonly balance: Dynamic<Money>;
-  readonly submit: (entry: NewEntry) => void;
+  readonly submit: (entry: NewEntry, owed: Money | undefined) => void;
   readonly isRunning: Dynamic<boolean>;
 }
 /** The body of a dialog for one entry of a kind. */
@@ -68,7 +67,8 @@ function newTransactionForm({ type, balance, submit, isRunning }: NewTransaction
       nonNegativeMoneyError: translateText("generic.errors.nonNegative"),
     }),
   });
-  const owed = holdUniqDyn(type === "SettlementCash" ? balance : constDyn(noMoney));
+  const isSettlement = type === "SettlementCash";
+  const owed = holdUniqDyn(isSettlement ? balance : constDyn(noMoney));
   subscribeEvent(() => amount.text.write(""), dynChanges(owed)); // it was meant for another sum
   const reasons = transactionReasons(type);
   const reason = newRef(reasons[0]);
@@ -76,11 +76,12 @@ function newTransactionForm({ type, balance, submit, isRunning }: NewTransaction
   function submitEntry(): void {
     const entered = amount.submit();
     if (!entered.ok) return;
-    submit({
+    const entry = {
       transactionType: { tag: type },
       amount: signedTransactionAmount(type, entered.value, owed.read()),
       note: reason.read() ?? (note.read().trim() || undefined),
-    });
+    };
+    submit(entry, isSettlement ? owed.read() : undefined);
   }
   const dialog = {
     title: newTransactionTypeText(type),
@@ -92,7 +93,7 @@ function newTransactionForm({ type, balance, submit, isRunning }: NewTransaction
   };
   formDialog(dialog, () => {
     dynWidgetWith(owed, (sum) => {
-      if (type === "SettlementCash") {
+      if (isSettlement) {
         const who = isPaidOut(sum) ? "Do wypłaty kierowcy" : "Kierowca ma wpłacić";
         paragraph(() => text(`${who} ${formatMoney("PLN", additiveAbs(sum))}`));
       }
@@ -151,21 +152,38 @@ export function newTransactionFlow(env: NewTransactionEnv): () => void {
     const message = translateWith("views.delivery.settlements.checkEntries", { entries });
     openMessageBox(simpleMessage({ title: undefined, message }));
   }
+  const tell = (failure: BookingFailure): void =>
+    networkError(
+      failure.tag === "BalanceChanged"
+        ? translateText("views.delivery.settlements.balanceChanged")
+        : commandFailureText(failure),
+    );
+  /** What the open form counts with. Its own entry doesn't change it: the dialog still fades then. */
+  const balance = newRef(noMoney);
+  function show(now: DriverAccountHistory): void {
+    account.write(now);
+    balance.write(now.balance);
+  }
   interface Submission {
     readonly entry: NewEntry;
+    readonly owed: Money | undefined;
     readonly close: () => void;
   }
   // Of the page, not of the dialog: whoever closes that one and opens another mustn't send a second entry meanwhile.
   const booking = newCall(
-    async ({ entry, close }: Submission, signal) => {
-      const booked = await book(entry, signal);
+    async ({ entry, owed, close }: Submission, signal) => {
+      const booked = await book(entry, owed, signal);
       if (!booked.ok) return booked;
       const { account: now, timesToCheck } = booked.value;
       if (timesToCheck !== undefined) askToCheck(entry, timesToCheck);
       return { ok: true, value: { now, close } };
     },
     {
-      tell: (failure: CommandFailure) => networkError(commandFailureText(failure)),
+      tell,
+      failed(failure) {
+        tell(failure);
+        if (failure.tag === "BalanceChanged") show(failure.account);
+      },
       done({ now, close }) {
         close();
         account.write(now);
@@ -173,10 +191,8 @@ export function newTransactionFlow(env: NewTransactionEnv): () => void {
     },
   );
 
-  /** What the open form counts with. Its own entry doesn't change it: the dialog still fades then. */
-  const balance = newRef(noMoney);
   const openForm = makeDialog(({ type }: { readonly type: EnteredType }, close) => {
-    const submit = (entry: NewEntry): void => booking.run({ entry, close });
+    const submit = (entry: NewEntry, owed: Money | undefined): void => booking.run({ entry, owed, close });
     newTransactionForm({ type, balance: balance.dynamic, submit, isRunning: booking.isRunning }, close);
   });
   function enter(type: EnteredType): void {
@@ -196,8 +212,7 @@ export function newTransactionFlow(env: NewTransactionEnv): () => void {
     const now = await backend.getDriverAccountHistory({ driverId }, signal);
     const isNewer = account.read() === shown && !booking.isRunning.read();
     if (!now.ok || !isNewer || equal(DriverAccountHistory, shown, now.value)) return;
-    account.write(now.value);
-    balance.write(now.value.balance);
+    show(now.value);
   }
   return () => {
     if (isDeliveryBillingAgent) chooseType();
