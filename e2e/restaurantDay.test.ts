@@ -388,7 +388,8 @@ test("Saturday's rush: two dozen orders at once, and everything fails that can; 
   const all = taken();
   const atTables = all.slice(online.length);
   const isOut = ({ id }: OrderInfo): boolean => idsOf(tickets("kitchen", evening)).includes(id);
-  const isTold = ({ shortId }: OrderInfo): boolean => told.some((text) => text.includes(`(Order number ${shortId})`));
+  const isTold = ({ shortId }: OrderInfo): boolean =>
+    told.some((text) => new RegExp(`Order number ${shortId}\\b`).test(text));
   await expect.poll(() => forManager.every((one) => isOut(one) || isTold(one)), { timeout: 20_000 }).toBe(true);
   for (const lost of forManager.filter((one) => !isOut(one))) {
     await openOrder(manager, "CurrentOrders", lost);

@@ -33,6 +33,13 @@ export const demos: Demos = {
       [],
       () => text("With an action"),
     );
+    let order = 1204;
+    mdcTextButton(
+      () =>
+        messages.fire({ message: "Kitchen: no paper", action: undefined, failed: [`Order ${order++}`], timeout: 5000 }),
+      [],
+      () => text("Of a failure"),
+    );
   },
   "Notices in their place": () => {
     alertBox("warning", "Online payment will be refunded.");

@@ -13,7 +13,9 @@ function host() {
   const close = build(() => snackbarHost(event));
   const show = (message: string, actionHandler?: () => void): void =>
     fire({ message, action: actionHandler && { actionText: "Again", actionHandler }, timeout: 1 });
-  return { show, close };
+  const fail = (message: string, ...failed: readonly string[]): void =>
+    fire({ message, action: undefined, failed, timeout: 1000 });
+  return { show, fail, close };
 }
 const fixed = (classText: string, style: string): void => el("div", [withClass(classText), attr("style", style)]);
 
@@ -41,6 +43,30 @@ test("a double tap acts once, and what the action says stays", async () => {
   await userEvent.dblClick(find(".mdc-snackbar button"));
   expect(await shown()).toBe("Sent");
   expect(act).toHaveBeenCalledTimes(1);
+});
+
+test("what has failed stands its time beside other messages, and equal failures become one", async () => {
+  const { show, fail, close } = host();
+  const label = (): string => find(".mdc-snackbar__label").textContent;
+  show("Long gone");
+  close();
+  fail("Kitchen: off", "Order 12");
+  expect(label()).toBe("Kitchen: off (Order 12)");
+  const act = vi.fn<() => void>();
+  show("Finished", act);
+  fail("Bar: no paper");
+  fail("Kitchen: off", "Order 13");
+  const failures = "Kitchen: off (Order 12, Order 13)\nBar: no paper";
+  expect(label()).toBe(`Finished\n${failures}`);
+  await vi.waitFor(() => find(".mdc-snackbar--open"));
+  find(".mdc-snackbar button").click();
+  expect([act.mock.calls.length, label(), texts(".mdc-snackbar button")]).toEqual([1, failures, []]);
+  close();
+  expect(label()).toBe(failures);
+  await wait(1100);
+  show("Later");
+  expect(label()).toBe("Later");
+  close();
 });
 
 test("the focus returns from an action that goes", async () => {

@@ -1,4 +1,6 @@
 import { onCleanup } from "../core/environment.ts";
+import { hostTimer } from "../core/timer.ts";
+import type { TimerHandle } from "../core/timer.ts";
 import { dynText, el, elWithNode } from "../fennic/dom/builder.ts";
 import { whenJustDyn } from "../fennic/dom/dynWidget.ts";
 import { scheduleTimeout } from "../fennic/dom/later.ts";
@@ -18,6 +20,11 @@ export interface SnackbarMessage {
   readonly action: SnackbarAction | undefined;
   /** Milliseconds; the strip stays for 4 seconds at least and for 10 at most. */
   readonly timeout: number;
+  /**
+   * Of a failure that staff must read: what it concerns, such as an order. For its time it stands beside other messages, and
+   * equal failures become one.
+   */
+  readonly failed?: readonly string[];
 }
 
 /** Screen readers read what changes in a place that is there already, so the text comes once more. */
@@ -30,11 +37,14 @@ class Snackbar extends material.MDCSnackbar {
   }
 }
 
-/** Shows the latest message at the lower edge of the window. The returned function closes it. */
+/** Shows the latest message at the lower edge of the window, and what has just failed. The returned function closes it. */
 export function snackbarHost(messages: Event<SnackbarMessage>): () => void {
   const action = newRef<SnackbarAction | undefined>(undefined);
   const isShown = newRef(false);
   let focusBefore: HTMLElement | undefined;
+  let latest = "";
+  const failures = new Map<string, ReadonlySet<string>>();
+  let endOfFailures: TimerHandle | undefined;
 
   const [element] = elWithNode(
     "div",
@@ -57,8 +67,9 @@ export function snackbarHost(messages: Event<SnackbarMessage>): () => void {
             const use = onDomClick((event) => {
               event.stopPropagation(); // the kit would close what the action itself has to say
               if (!snackbar.isOpen) return; // the second half of a double tap
-              snackbar.close("action");
-              current.read().actionHandler();
+              const { actionHandler } = current.read();
+              close("action");
+              actionHandler();
             });
             el("button", [attr("type", "button"), withClass("mdc-button mdc-snackbar__action"), use], () =>
               dynText(current.map(({ actionText }) => actionText)),
@@ -75,12 +86,29 @@ export function snackbarHost(messages: Event<SnackbarMessage>): () => void {
   listenMdc("MDCSnackbar:closing", snackbar, returnFocus);
   listenMdc("MDCSnackbar:closed", snackbar, () => isShown.write(snackbar.isOpen));
   liftSnackbarAboveFixedElements(snackbar, element);
-  subscribeEvent(({ message, action: next, timeout }) => {
+  function show(message: string, next: SnackbarAction | undefined, timeout: number): void {
     if (!next) returnFocus();
+    latest = message;
     action.write(next);
-    showMdcSnackbar(snackbar, { message, timeout: Math.min(Math.max(timeout, 4000), 10_000) });
+    const failed = [...failures].map(
+      ([text, things]) => text + (things.size > 0 ? ` (${[...things].join(", ")})` : ""),
+    );
+    const lines = [message, ...failed].filter((line) => line !== "");
+    showMdcSnackbar(snackbar, { message: lines.join("\n"), timeout: Math.min(Math.max(timeout, 4000), 10_000) });
+  }
+  subscribeEvent(({ message, action: next, failed, timeout }) => {
+    if (!failed) return show(message, next, timeout);
+    failures.set(message, new Set([...(failures.get(message) ?? []), ...failed]));
+    if (endOfFailures !== undefined) hostTimer.cancelTimeout(endOfFailures);
+    endOfFailures = scheduleTimeout(timeout, () => failures.clear());
+    if (snackbar.isOpen) show(latest, action.read(), timeout);
+    else show("", undefined, timeout);
   }, messages);
-  return () => snackbar.close();
+  function close(reason?: string): void {
+    if (failures.size === 0) snackbar.close(reason);
+    else if (snackbar.isOpen) show("", undefined, 5000);
+  }
+  return () => close();
 }
 
 /** Keeps the strip clear of floating buttons and fixed footers, also of those of a page that opens below it. */

@@ -106,7 +106,9 @@ function openSnackbar() {
   const closeMessage = snackbarHost(messages.event);
   const showMessage = (message: string, action?: SnackbarAction): void =>
     messages.fire({ message, action, timeout: 5000 });
-  return { showMessage, closeMessage };
+  const showFailure = (message: string, failed: readonly string[]): void =>
+    messages.fire({ message, action: undefined, failed, timeout: 5000 });
+  return { showMessage, showFailure, closeMessage };
 }
 
 /** Whether the program starts with the operating system, for hosts that can do so. */
@@ -246,7 +248,7 @@ export function startServices(env: MainModeEnv) {
   const trackEvent: TrackEvent = (name, attributes) => trackNamedEvent(eventLog, name, attributes);
   ignoreLoginLinks();
   const router = makeRouter(routeUrlCodec, initialRoute(staffInfo));
-  const { showMessage, closeMessage } = openSnackbar();
+  const { showMessage, showFailure, closeMessage } = openSnackbar();
   const logAnalytics = newAnalytics(env);
   const currentTime = refreshDynOn(now, leftmost([tickEvery(hostTimer, 60_000), onCorrection]));
   const stores = newStores({
@@ -273,7 +275,7 @@ export function startServices(env: MainModeEnv) {
     timer: hostTimer,
     trackEvent,
     fiscalizationSettings,
-    displaySimpleSnackbarMessage: showMessage,
+    showFailure,
     openMessageBox,
   });
   failedPrintJobsDialog(stores.printJobsStatusStore);

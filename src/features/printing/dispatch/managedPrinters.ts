@@ -3,7 +3,6 @@ import { errorText } from "../../../core/errorText.ts";
 import { debugLog } from "../../../core/log.ts";
 import type { Result } from "../../../core/result.ts";
 import { equal } from "../../../core/schema.ts";
-import { delay, hostTimer } from "../../../core/timer.ts";
 import type { AccountId } from "../../../core/uuid.ts";
 import type { LocalNotification, MobileDevice } from "../../../device/mobileDevice.ts";
 import { translateText } from "../../../i18n/texts.ts";
@@ -19,8 +18,8 @@ import {
   printOnBluetoothPrinter,
 } from "./printDocument.ts";
 import type { DispatchEnv, PrintJob } from "./printDocument.ts";
-import { printingFailedText, reportPrintInternalError } from "./printErrors.ts";
-import type { OpenMessageBox } from "./printErrors.ts";
+import { reportPrintInternalError, showPrintingFailed, timeToRead } from "./printErrors.ts";
+import type { OpenMessageBox, ShowFailure } from "./printErrors.ts";
 
 /** One printout for one of the account's printers. */
 interface ManagedPrintItem {
@@ -40,8 +39,7 @@ interface PrintQueueEnv {
 }
 export interface ManagedPrintEnv extends DispatchEnv, PrintQueueEnv {
   readonly device: DispatchEnv["device"] & Pick<MobileDevice, "scheduleNotification">;
-  /** At the lower edge of the window. */
-  readonly showMessage: (text: string) => void;
+  readonly showFailure: ShowFailure;
 }
 
 const queuePrintJob = (
@@ -96,23 +94,22 @@ export const failureNotification = (id: number, { name }: Printer, text: string)
   text,
 });
 
-/** Milliseconds that a failure's message stands. */
-const timeToRead = 5000;
-
-async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: AbortSignal): Promise<void> {
+/** Whether it has come out. */
+async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: AbortSignal): Promise<boolean> {
   const { printer } = item.printerForAccount;
   const { id, name, info } = printer;
   const { document, title } = item.titledDocument;
   try {
     await printOnManagedPrinter(env, { info, document, copies: item.copies }, signal);
     debugLog(`[Print.Printer] Printer ${id} (${name}) printed successfully`);
+    return true;
   } catch (error) {
     console.error(`[Print.Printer] Printer ${id} (${name}) failed printing`, error);
     const problem = failureText(error, title);
     env.device.scheduleNotification(failureNotification(2, printer, problem));
     // Not every host shows notifications, and the next printout takes this one away.
-    env.showMessage(printingFailedText(`${name}: ${problem}`));
-    await delay(hostTimer, timeToRead, signal); // a restart meanwhile hides it: till then the printout is owed
+    showPrintingFailed(env.showFailure, `${name}: ${errorText(error)}`, title);
+    return false;
   }
 }
 
@@ -143,10 +140,14 @@ export async function printOnManagedPrinters(
     return { ...titledDocument, copies, printerId: printer.id, printerName: printer.name };
   });
   const own = items.filter(({ printerForAccount }) => printerForAccount.operatedByThisTerminal);
-  const printGroup = async (group: readonly ManagedPrintItem[]): Promise<void> => {
-    for (const item of group) await printItem(env, item, signal);
-  };
-  const all = [enqueuePrintJobs(env, jobs, signal), ...groupByPrinter(own).map(printGroup)];
-  await Promise.allSettled(all); // who waits for the paper waits for all of it
-  await Promise.all(all);
+  async function printGroup(group: readonly ManagedPrintItem[]): Promise<boolean> {
+    let isOut = true;
+    for (const item of group) isOut = (await printItem(env, item, signal)) && isOut;
+    return isOut;
+  }
+  const queued = enqueuePrintJobs(env, jobs, signal);
+  const groups = groupByPrinter(own).map(printGroup);
+  await Promise.allSettled([queued, ...groups]); // who waits for the paper waits for all of it
+  if ((await Promise.all(groups)).includes(false)) await timeToRead(signal);
+  await queued;
 }

@@ -1,4 +1,5 @@
 import { errorText } from "../../../core/errorText.ts";
+import { delay, hostTimer } from "../../../core/timer.ts";
 import { captureUserReportedErrorMessage } from "../../../device/crashReports.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
@@ -27,6 +28,11 @@ export function reportPrintInternalError(open: OpenMessageBox, message: string):
   return show(open, "Internal error", message);
 }
 
-/** For the lower edge of the window. */
-export const printingFailedText = (error: unknown): string =>
-  translateWith("print.errors.printingFailed", { details: errorText(error) });
+/** Shows at the lower edge of the window what has failed, and the titles of the printouts that didn't come out. */
+export type ShowFailure = (text: string, titles: readonly string[]) => void;
+
+export const showPrintingFailed = (show: ShowFailure, error: unknown, ...titles: readonly string[]): void =>
+  show(translateWith("print.errors.printingFailed", { details: errorText(error) }), titles);
+
+/** Till then a printout that has failed is owed, since a restart would hide the message. */
+export const timeToRead = (signal: AbortSignal): Promise<void> => delay(hostTimer, 5000, signal);

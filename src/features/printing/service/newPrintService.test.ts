@@ -92,7 +92,7 @@ async function terminal(
       timer: hostTimer,
       trackEvent: () => {},
       fiscalizationSettings,
-      displaySimpleSnackbarMessage: (text) => void seen.push(text),
+      showFailure: (text, titles) => void seen.push([text, ...titles.map((title) => `(${title})`)].join(" ")),
       openMessageBox: ({ title, message }) => void seen.push(`${title}: ${message}`),
     }),
   );
@@ -231,6 +231,7 @@ test("a job that the browser has sent twice is printed once, also when the first
 });
 
 test("what can't be queued for another terminal is told, and printed here all the same", async () => {
+  hurry();
   const enqueuePrintJob: Backend["enqueuePrintJob"] = async () => ({ ok: false, error: "Offline" });
   const manager = await terminal("1001", { enqueuePrintJob });
   const order = newOrder();

@@ -30,8 +30,8 @@ import {
 import type { LegacyPrintEnv } from "../dispatch/legacyPrinting.ts";
 import { printOnManagedPrinter, printOnManagedPrinters } from "../dispatch/managedPrinters.ts";
 import type { ManagedPrintEnv } from "../dispatch/managedPrinters.ts";
-import { printingFailedText, ShownError } from "../dispatch/printErrors.ts";
-import type { OpenMessageBox } from "../dispatch/printErrors.ts";
+import { ShownError, showPrintingFailed, timeToRead } from "../dispatch/printErrors.ts";
+import type { OpenMessageBox, ShowFailure } from "../dispatch/printErrors.ts";
 import { startExternallyConfirmedOrdersPrintTask } from "../order/externallyConfirmed.ts";
 import type { OrderChange } from "../order/changedItems.ts";
 import { printOrderOnManagedPrinters, printoutConfig } from "../order/printOrder.ts";
@@ -56,7 +56,7 @@ interface PrintServiceEnv {
   readonly timer: Timer;
   readonly trackEvent: TrackEvent;
   readonly fiscalizationSettings: Pick<Session["fiscalizationSettings"], "connection">;
-  readonly displaySimpleSnackbarMessage: (text: string) => void;
+  readonly showFailure: ShowFailure;
   readonly openMessageBox: OpenMessageBox;
 }
 
@@ -77,20 +77,19 @@ type Printing = Pick<
 function managedPrinting({ env, printerStore, orderEnv, inBackground }: Shared): Printing {
   const { printers, whenLoaded } = printerStore;
   async function print(request: OrderPrintRequest, change: OrderChange, signal: AbortSignal): Promise<void> {
-    await whenLoaded(signal);
-    await printOrderOnManagedPrinters(orderEnv(request), printers, change, signal);
+    try {
+      await whenLoaded(signal);
+      await printOrderOnManagedPrinters(orderEnv(request), printers, change, signal);
+    } catch (error) {
+      console.error(error);
+      showPrintingFailed(env.showFailure, error);
+      await timeToRead(signal);
+    }
   }
   const invoiceCopies = (id: RestaurantId, { printables, restaurants }: Printer): number =>
     restaurants?.includes(id) ? (printables.printsInvoices ?? 0) : 0;
   return {
-    async printOrder(request, order, signal) {
-      try {
-        await print(request, { order, mPreviousOrder: undefined }, signal);
-      } catch (error) {
-        console.error(error);
-        env.showMessage(printingFailedText(error));
-      }
-    },
+    printOrder: (request, order, signal) => print(request, { order, mPreviousOrder: undefined }, signal),
     printOrderChange: ({ new: order, old, ...request }, signal) =>
       print(request, { order, mPreviousOrder: old }, signal),
     printReport: (report, signal) => printReportOnManagedPrinters({ ...env, printerStore }, report, signal),
@@ -182,7 +181,7 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
     trackEvent,
     openMessageBox,
     printSettings: legacyPrintSettings,
-    showMessage: options.displaySimpleSnackbarMessage,
+    showFailure: options.showFailure,
     fiscalConnection: () => fiscalizationSettings.connection.read(),
   };
   const orderEnv = ({ restaurantId, catalogue, siteUrl }: OrderPrintRequest): OrderPrintEnv => {
@@ -190,7 +189,7 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
     return { ...env, staffInfo, servingAreas, restaurantId, catalogue, siteUrl };
   };
   const onFailure = (error: unknown): void => {
-    if (!(error instanceof ShownError)) env.showMessage(printingFailedText(error));
+    if (!(error instanceof ShownError)) showPrintingFailed(env.showFailure, error);
   };
   /** Staff hear of every failure, also of one that no box has shown. */
   async function told(print: Promise<void>): Promise<void> {
