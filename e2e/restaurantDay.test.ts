@@ -286,7 +286,7 @@ test("Friday, from the first login to the last settlement: all that tells of its
   await byId(waiter, "SourceOrder.0").click();
   await byId(waiter, "Move.DestinationOrder.0").click();
   await byId(waiter, "Order.splitOrder").click();
-  await waiter.waitForURL(/#CurrentOrders$/);
+  await waiter.waitForURL(/#ServingLocations/); // where the order was begun
   await finishAll(waiter, world.orders.all().slice(-2), "Cash", "Card");
 
   await at(14);

@@ -110,6 +110,8 @@ test("on a phone an order is taken with a thumb", () =>
     await accept(page).tap();
     await expect.poll(() => ordersAfter(world, before)).toEqual([["2 Tiramisu", "1 Margherita"]]);
     await page.getByText("42 cm").waitFor();
+    await page.goBack(); // to where the order was begun, not to an empty one
+    await expect.poll(() => page.url()).toContain("IncomingOrderList");
   }));
 
 test("a delivery is accepted straight from its address, while that is still looked up", () =>

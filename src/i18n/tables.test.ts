@@ -13,7 +13,8 @@ const tagsIn = (text: string): readonly string[] => text.match(/<[^>]*>/g) ?? []
 const newer = `spoken.* views.settings.printing.banner.* views.splitOrder.withoutDiscounts
   receipt.action.confirmPrinted receipt.error.perhapsPrinted receipt.message.lookAtPrinter views.{newOrder,splitOrder}.orderChanged
   views.delivery.{deliveryJobDetails,tripDetails}.missing views.delivery.deliveryJobDetails.enteredTwice views.delivery.settlements.{balanceChanged,checkEntries}
-  views.delivery.unsentChanges views.delivery.tripDetails.changedMeanwhile views.delivery.trips.takenMeanwhile`;
+  views.delivery.unsentChanges views.delivery.tripDetails.changedMeanwhile views.delivery.trips.takenMeanwhile
+  views.newOrder.{changeUndone,discardChanges,discardChangesConfirmation,dishOffMenu,dishesOffMenu,noAnswer} views.newOrder.enteredFor.*`;
 
 const lackedByMost = `${newer}
   errorReport.problemReadingLogs generic.hide networkConnectionSnackbar.connectionRestored

@@ -1100,12 +1100,19 @@ export const en = {
     },
     newOrder: {
       authorizationFailed: "Authorization failed",
+      changeUndone:
+        "Somebody else changed this order at the same moment, and your change has gone. Look through the order and change it again.",
       deliveryCost: "Delivery price",
       deliveryCostInfo: "Delivery cost: %{price}",
       deliveryCostInfoWithFreeDelivery: "Delivery cost: %{price}, free delivery from %{freeDeliveryThreshold}",
       discard: "Reject order",
+      discardChanges: "Drop changes",
+      discardChangesConfirmation: "The order will stay as it was before. Drop your changes?",
       discardConfirmation: "Are you sure you want to reject the order?",
+      dishOffMenu: "No longer on the menu: it stays as it was ordered",
+      dishesOffMenu: "A dish in the cart is no longer on the menu and has been taken out. Look through the order.",
       menuTitle2: "Add an order",
+      noAnswer: "No answer so far. The order opens by itself as soon as it has arrived.",
       orderChanged: "Somebody has changed this order. Look through it and accept it again.",
       orderEmpty: "The order is empty",
       pleaseProvideDeliveryCost: "Provide delivery cost to fulfill this order",
@@ -1132,6 +1139,11 @@ export const en = {
       },
       diagnostics: {
         title: "Errors in the order",
+      },
+      enteredFor: {
+        drop: "Drop them",
+        keep: "Take them along",
+        question: "The cart holds dishes that were entered for: %{place}. Take them along?",
       },
       errors: {
         accountDoesNotExist: "Account does not exist",

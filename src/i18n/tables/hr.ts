@@ -1095,12 +1095,19 @@ export const hr: Table = {
     },
     newOrder: {
       authorizationFailed: "Autorizacija nije uspjela",
+      changeUndone:
+        "Netko drugi je u istom trenutku promijenio ovu narudžbu i vaša je promjena nestala. Provjerite narudžbu i unesite je ponovno.",
       deliveryCost: "Cijena dostave",
       deliveryCostInfo: "Cijena dostave: %{price}",
       deliveryCostInfoWithFreeDelivery: "Cijena dostave: %{price}, besplatna dostava od %{freeDeliveryThreshold}",
       discard: "Odbaci narudžbu",
+      discardChanges: "Odbaci promjene",
+      discardChangesConfirmation: "Narudžba će ostati kakva je bila. Odbaciti promjene?",
       discardConfirmation: "Želite li odbaciti narudžbu?",
+      dishOffMenu: "Više nije na jelovniku: ostaje kako je naručeno",
+      dishesOffMenu: "Jelo iz košarice više nije na jelovniku i uklonjeno je. Provjerite narudžbu.",
       menuTitle2: "Dodaj narudžbu",
+      noAnswer: "Zasad nema odgovora. Narudžba će se sama otvoriti čim stigne.",
       orderChanged: "Netko je promijenio ovu narudžbu. Provjerite je i prihvatite ponovno.",
       orderEmpty: "Narudžba je prazna",
       pleaseProvideDeliveryCost: "Za ovu narudžbu unesite cijenu dostave",
@@ -1127,6 +1134,11 @@ export const hr: Table = {
       },
       diagnostics: {
         title: "Pogreške u narudžbi",
+      },
+      enteredFor: {
+        drop: "Ukloni ih",
+        keep: "Ponesi ih",
+        question: "U košarici su jela unesena za: %{place}. Ponijeti ih?",
       },
       errors: {
         accountDoesNotExist: "Profil ne postoji",

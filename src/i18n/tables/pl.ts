@@ -1098,12 +1098,20 @@ export const pl: Table = {
     },
     newOrder: {
       authorizationFailed: "Autoryzacja nie powiodła się",
+      changeUndone:
+        "Ktoś inny zmienił to zamówienie w tej samej chwili i Twoja zmiana przepadła. Sprawdź zamówienie i wprowadź ją ponownie.",
       deliveryCost: "Koszt dostawy",
       deliveryCostInfo: "Koszt dostawy: %{price}",
       deliveryCostInfoWithFreeDelivery: "Koszt dostawy: %{price}, darmowa dostawa od %{freeDeliveryThreshold}",
       discard: "Porzuć zamówienie",
+      discardChanges: "Porzuć zmiany",
+      discardChangesConfirmation: "Zamówienie pozostanie takie jak wcześniej. Porzucić zmiany?",
       discardConfirmation: "Czy na pewno chcesz porzucić zamówienie?",
+      dishOffMenu: "Nie ma go już w menu: zostaje tak, jak zamówiono",
+      dishesOffMenu: "Dania z koszyka nie ma już w menu i zostało usunięte. Sprawdź zamówienie.",
       menuTitle2: "Dodaj zamówienie",
+      noAnswer:
+        "Na razie brak odpowiedzi. Zamówienie otworzy się samo, gdy tylko dotrze; możesz też przyjąć je jeszcze raz.",
       orderChanged: "Ktoś zmienił to zamówienie. Sprawdź je i przyjmij jeszcze raz.",
       orderEmpty: "Zamówienie jest puste",
       pleaseProvideDeliveryCost: "Podaj koszt dostawy, aby zrealizować to zamówienie",
@@ -1130,6 +1138,11 @@ export const pl: Table = {
       },
       diagnostics: {
         title: "Błędy w zamówieniu",
+      },
+      enteredFor: {
+        drop: "Usuń je",
+        keep: "Zabierz je",
+        question: "W koszyku są dania wprowadzone dla: %{place}. Zabrać je ze sobą?",
       },
       errors: {
         accountDoesNotExist: "Konto nie istnieje",

@@ -1,7 +1,6 @@
 import { array, enumeration, optional, record } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
 import { OrderId, RestaurantId } from "../ids.ts";
-import { Invoice } from "../invoices/invoice.ts";
 import { OrderInfo } from "../orders/orderInfo.ts";
 import { OrderDraft } from "./checkoutRequest.ts";
 
@@ -11,8 +10,6 @@ const sentOrder = record({
    * after an answer.
    */
   drafts: array(OrderDraft),
-  /** Of the order that it changes. */
-  invoice: optional(Invoice),
   /** A new order's id comes after it. */
   lastKnownId: OrderId,
   /** The order as the kitchen knows it. */

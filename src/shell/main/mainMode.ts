@@ -12,6 +12,7 @@ import { printOwed } from "../../features/orders/details/owedPrinting.ts";
 import { watchDeliveryDraft } from "../../features/delivery/newDelivery/deliveryDraft.ts";
 import { resumeInvoices } from "../../features/invoices/owedInvoices.ts";
 import { takeawayAttention } from "../../features/takeaway/integrationRecord.ts";
+import { dropAbandonedChange } from "../../features/till/newOrder/orderDraft.ts";
 import { followOwedPlacements } from "../../features/till/newOrder/placement.ts";
 import { fulfillmentMethodDialog } from "../../features/till/start/fulfillmentMethodDialog.ts";
 import { combine } from "../../fennic/dynamic.ts";
@@ -215,6 +216,7 @@ export function mainMode(env: MainModeEnv): Event<void> {
   upgradeDialog(stores.upgradeStore.download);
   const main = gatherMain(env, services, backButtonClicked);
   followOwedPlacements(main);
+  dropAbandonedChange(main);
   printOwed(main);
   resumeInvoices(main);
   layoutRoot(() => {

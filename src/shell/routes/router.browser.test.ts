@@ -88,6 +88,17 @@ test("forward, lateral and replacing navigation, and what a reload finds again",
   expect(router.shouldDisplayBackButton.read()).toBe(false);
 });
 
+test("from what a screen has led to, back leads to where that screen was opened", async () => {
+  open("");
+  const router = start();
+  router.navigateLateral(kitchen);
+  router.navigateOnFrom(details);
+  expect(shown(router)).toMatchObject({ route: details, back: true, parent: initial.tag });
+  router.back();
+  await popped();
+  expect(shown(router).route).toEqual(initial);
+});
+
 test("typed addresses: one without a screen becomes the initial one, one that was encoded once more is understood", async () => {
   open("");
   const router = start();

@@ -15,6 +15,8 @@ export interface Router<R> {
   readonly navigateForward: (route: R) => void;
   readonly navigateReplace: (route: R) => void;
   readonly navigateLateral: (route: R) => void;
+  /** Ends what the present screen was for: back leads to where that was opened. */
+  readonly navigateOnFrom: (route: R) => void;
   readonly navigate: (kind: NavigationKind, route: R) => void;
   readonly back: () => void;
   /** Changes at each navigation, also when it leads to an equal route. */
@@ -93,9 +95,9 @@ export function makeRouter<R extends {}>({ schema, toURL, fromURL }: RouteCodec<
     window.history.replaceState({ isLateralNavigation }, "", `#${toURL(route)}`);
   }
 
-  function navigateReplace(route: R): void {
-    const entry = { route, isLateralNavigation: current.read().isLateralNavigation };
-    replaceEntry(route, entry.isLateralNavigation);
+  function replace(route: R, isLateralNavigation: boolean): void {
+    const entry = { route, isLateralNavigation };
+    replaceEntry(route, isLateralNavigation);
     console.log(`ROUTER: goto': ${routeEntry.show(entry)}`);
     current.write(entry);
     window.scrollTo(0, 0);
@@ -124,12 +126,14 @@ export function makeRouter<R extends {}>({ schema, toURL, fromURL }: RouteCodec<
   onCleanup(() => window.removeEventListener("popstate", follow));
 
   const navigateForward = (route: R): void => push(route, isInitial(route));
+  const navigateReplace = (route: R): void => replace(route, current.read().isLateralNavigation);
   const navigateLateral = (route: R): void => push(route, true);
   const byKind = { Forward: navigateForward, Replace: navigateReplace, Lateral: navigateLateral };
   return {
     navigateForward,
     navigateReplace,
     navigateLateral,
+    navigateOnFrom: (route) => replace(route, false),
     navigate: (kind, route) => byKind[kind](route),
     back: () => window.history.back(),
     currentRoute: current.dynamic.map(({ route }) => route),

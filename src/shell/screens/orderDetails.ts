@@ -43,7 +43,7 @@ export const rows = screens({
   IncomingOrderDetails({ orderId, restaurantId }, main) {
     const { router } = main;
     const ids = { orderId, restaurantId };
-    const isFloorPlan = (route: Route): boolean => route.tag === "ServingLocations";
+    const isFloorPlan = (route: Route): boolean => route.tag === "ServingLocations" && route.mode.tag === "Preview";
     return incomingOrderDetailsPage(
       {
         ...main,

@@ -1,4 +1,5 @@
 import { manualReceiptPage } from "../../features/fiscal/manualReceiptPage.ts";
+import { moveStoredDraft } from "../../features/till/newOrder/orderDraft.ts";
 import { newOrderInitFlow } from "../../features/till/start/startFlow.ts";
 import type { NewOrderInitMode } from "../../features/till/start/startFlow.ts";
 import { splitOrderPage } from "../../features/till/split/splitPage.ts";
@@ -10,7 +11,7 @@ import { screens, viewOrder } from "./screenRows.ts";
 
 /** The till; its pages have toolbars of their own. */
 function newOrder(mode: NewOrderInitMode, main: Main): PageLayout {
-  const { navigateForward, navigateLateral } = main.router;
+  const { navigateForward, navigateLateral, navigateOnFrom } = main.router;
   const flow = newOrderInitFlow({
     ...main,
     mode,
@@ -19,7 +20,8 @@ function newOrder(mode: NewOrderInitMode, main: Main): PageLayout {
       if (mode.tag !== "InitNewOrder") return;
       navigateForward({ tag: "NewOrder", fulfillmentMethod: mode.fulfillmentMethod, mRestaurantId });
     },
-    orderSubmitted: viewOrder(main),
+    orderSubmitted: ({ id: orderId, restaurantId }) =>
+      navigateOnFrom({ tag: "IncomingOrderDetails", orderId, restaurantId }),
     changeDineInLocation: (restaurantId) =>
       navigateForward({
         tag: "ServingLocations",
@@ -39,8 +41,10 @@ export const rows = screens({
       viewOrder: viewOrder(main),
       newDineInOrder(place) {
         if (mode.tag === "Preview") navigateForward({ tag: "NewDineInOrder", ...place });
-        else if (mode.tag === "Select") navigateLateral({ tag: "NewDineInOrder", ...place });
-        else navigateLateral({ tag: "EditDineInOrder", orderId: mode.orderId, ...place });
+        else if (mode.tag === "Select") {
+          moveStoredDraft(main.userStorage, place.dineInLocation);
+          navigateLateral({ tag: "NewDineInOrder", ...place });
+        } else navigateLateral({ tag: "EditDineInOrder", orderId: mode.orderId, ...place });
       },
     });
   },

@@ -36,6 +36,8 @@ export function openOrder({ menu = usualMenu, answer = (): Answer => ({ ok: fals
       ...testSession({ backend: { getActivePromotions } }),
       draft,
       menu,
+      originalDraft: undefined,
+      originalOrderInfo: undefined,
       restaurant: testRestaurant({ id: sampleRestaurantId }),
     },
     time.dynamic,
@@ -43,7 +45,7 @@ export function openOrder({ menu = usualMenu, answer = (): Answer => ({ ok: fals
   );
   const hasSubmitted = newRef(false);
   const noResult: Pick<CustomerForm, "result"> = {
-    result: constDyn({ ok: false, error: { loading: false, errors: [] } }),
+    result: constDyn({ ok: false, error: { loading: false, errors: [], fieldIds: [] } }),
   };
   const { deliveryPrice, grandTotal, packagingContainersCost } = orderTotals(held.cart, method.dynamic, noResult);
   const edited: unknown[] = [];

@@ -7,7 +7,7 @@ import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
 import type { Event } from "../../../fennic/event.ts";
 import { persistentRef } from "../../../fennic/persistent.ts";
-import { Ref } from "../../../fennic/ref.ts";
+import { newRef, Ref } from "../../../fennic/ref.ts";
 import { showErrorsContext } from "../../../form/context.ts";
 import { moneyConverter, validationErrors } from "../../../form/converters.ts";
 import { formField, touchField } from "../../../form/field.ts";
@@ -47,6 +47,8 @@ export interface CustomerFormEnv extends Pick<Session, "backend" | "hasServingLo
   /** The restaurant's. */
   readonly tz: TZLabel;
   readonly time: Dynamic<UTCTime>;
+  /** What the customer was told when the order was placed; it holds for that way of getting it. */
+  readonly promise: { readonly method: MenuFulfillmentMethod; readonly time: UTCTime } | undefined;
   readonly submitOccured: Event<void>;
   /** The draft's entries. */
   readonly storage: Storage;
@@ -228,6 +230,15 @@ function servingPlace({ hasServingLocations, mInitialDineInLocation, restaurant,
   };
 }
 
+/** The promised time, as long as it can be kept and staff don't want another. */
+function promisedTime({ chosenFulfillmentMethod, promise, time }: CustomerFormEnv) {
+  const isKept = newRef(true);
+  const keptTime = combine(isKept.dynamic, chosenFulfillmentMethod.currentChoice.dynamic, time, (kept, method, now) =>
+    kept && promise && promise.method === method && promise.time > now ? promise.time : undefined,
+  );
+  return { keptTime, changeTime: () => isKept.write(false) };
+}
+
 export function customerFields(env: CustomerFormEnv) {
   const { chosenFulfillmentMethod, restaurant, storage, time, tz } = env;
   const whereTo = addressFields(env);
@@ -236,6 +247,7 @@ export function customerFields(env: CustomerFormEnv) {
     ...whereTo,
     ...deliveryTerms(env, whereTo),
     ...servingPlace(env),
+    ...promisedTime(env),
     chosenFulfillmentMethod,
     fulfillmentTime: persistentRef(orderDraftItems.fulfillmentTime, storage),
     fulfillmentTimeChoices: time.map((now) => makeFulfillmentTimeChoices(tz, now)),

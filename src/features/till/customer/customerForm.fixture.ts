@@ -75,6 +75,7 @@ export function openForm({ method = "Delivery", restaurant, ...changes }: FormOp
     mInitialDeliveryDetails: undefined,
     mInitialDineInLocation: undefined,
     mInitialFulfillmentMethod: method,
+    promise: undefined,
     restaurant: testRestaurant({ city: "Oslo", customOrigins: ["Food truck"], tablesCount: 3, ...restaurant }),
     storage,
     submitOccured: accepted.event,

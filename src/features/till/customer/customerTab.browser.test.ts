@@ -21,6 +21,7 @@ const open = () =>
       diagnostics: constDyn([]),
       searchDeliveryAddresses: () => {},
       showMap: () => {},
+      timeText: String,
     });
     return opened;
   });

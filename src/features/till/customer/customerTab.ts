@@ -1,8 +1,9 @@
 import "../till.css";
 import type { Money } from "../../../core/money.ts";
 import { equal, int, optional } from "../../../core/schema.ts";
+import type { UTCTime } from "../../../core/utcTime.ts";
 import { dynText, el, text } from "../../../fennic/dom/builder.ts";
-import { dynWidgetWith, dynWidgetWithUniq, whenDyn } from "../../../fennic/dom/dynWidget.ts";
+import { dynWidgetWith, dynWidgetWithUniq, whenDyn, whenJustDyn } from "../../../fennic/dom/dynWidget.ts";
 import { attr, attrs, withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn, holdLastJustDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
@@ -72,6 +73,8 @@ interface CustomerTabEnv {
   /** About the address. */
   readonly diagnostics: Dynamic<readonly Diagnostic[]>;
   readonly deliveryPrice: Dynamic<Money | undefined>;
+  /** As clocks show it where the restaurant is. */
+  readonly timeText: (time: UTCTime) => string;
   readonly showMap: (coordinates: Coordinates) => void;
   readonly searchDeliveryAddresses: () => void;
 }
@@ -120,6 +123,15 @@ function fulfillmentPart(form: Form, env: CustomerTabEnv): void {
     chosenFulfillmentMethod.currentChoice.dynamic.map((chosen) => chosen === method);
   whenDyn(isChosen("DineIn"), () => tablePart(form));
   whenDyn(isChosen("Delivery"), () => deliveryPart(form, env));
+  whenJustDyn(form.keptTime, (kept) =>
+    zoneLine(() => {
+      const wording = "views.incomingOrderDetails.acceptWithTimeDialog.descriptionWithDateTime";
+      plainSpan(() => dynText(kept.map((time) => translateWith(wording, { time: env.timeText(time) }))));
+      mdcTextButton(withFieldId("NewOrder.changeTime", form.changeTime), [], () =>
+        text(translateText("generic.change")),
+      );
+    }),
+  );
 }
 
 function tablePart(form: Form): void {

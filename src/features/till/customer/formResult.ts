@@ -6,7 +6,7 @@ import type { UTCTime } from "../../../core/utcTime.ts";
 import { combine, constDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { queryValidated } from "../../../form/form.ts";
-import { errorsToArray, validDyn } from "../../../form/value.ts";
+import { errorsToArray, fieldPathId, validDyn } from "../../../form/value.ts";
 import type { ValidatedDyn, Validation } from "../../../form/value.ts";
 import type { CheckoutCustomer, CheckoutFulfillmentMethod } from "../../../model/checkout/checkoutRequest.ts";
 import type { FulfillmentTimeId } from "../../../model/checkout/orderDraft.ts";
@@ -38,17 +38,21 @@ export interface NewOrderFormResult {
 export interface UnfinishedForm {
   readonly loading: boolean;
   readonly errors: readonly string[];
+  /** The ids of the fields that are meant. */
+  readonly fieldIds: readonly string[];
 }
 
 type Part<K extends keyof NewOrderFormResult> = Result<Pick<NewOrderFormResult, K>, UnfinishedForm>;
 type Fulfillment = Part<"fulfillmentMethod" | "typicalDeliveryPrice">;
 
-const errorTexts = (entered: Validation<unknown>): readonly string[] =>
-  entered.ok
-    ? []
-    : errorsToArray(entered.error).map(({ fieldLabel, message }) =>
-        fieldLabel === undefined ? message : `[${fieldLabel}]: ${message}`,
-      );
+function unfinished(loading: boolean, ...entered: readonly Validation<unknown>[]): UnfinishedForm {
+  const all = entered.flatMap((part) => (part.ok ? [] : errorsToArray(part.error)));
+  return {
+    loading,
+    errors: all.map(({ fieldLabel, message }) => (fieldLabel === undefined ? message : `[${fieldLabel}]: ${message}`)),
+    fieldIds: all.flatMap(({ fieldName }) => (fieldName ? fieldPathId(fieldName) : [])),
+  };
+}
 
 /** An address that wasn't found, or is far away, can be delivered to all the same. */
 function delivery(
@@ -61,7 +65,7 @@ function delivery(
   return combine(queryValidated(address), ownPrice, addressLookup, (where, price, lookup): Fulfillment => {
     const loading = lookup.tag === "Loading";
     if (loading || !where.ok || !price.ok) {
-      return { ok: false, error: { loading, errors: [...errorTexts(where), ...errorTexts(price)] } };
+      return { ok: false, error: unfinished(loading, where, price) };
     }
     const { coordinates, deliveryInfo } = lookup.tag === "Done" ? lookup.contents : {};
     const { apartmentNumber, floor } = where.value;
@@ -106,10 +110,10 @@ function fulfillment(country: Country, fields: CustomerFields): Dynamic<Fulfillm
   });
 }
 
-function timeOf(now: UTCTime, method: MenuFulfillmentMethod, wanted: FulfillmentTimeId) {
+function timeOf(now: UTCTime, method: MenuFulfillmentMethod, wanted: FulfillmentTimeId, kept: UTCTime | undefined) {
   if (method === "DineIn") return { isASAP: true, time: now };
   if (wanted.tag === "SpecificTime") return { isASAP: false, time: wanted.contents };
-  return { isASAP: true, time: addMilliseconds(now, wanted.minutes * 60_000) };
+  return { isASAP: true, time: kept ?? addMilliseconds(now, wanted.minutes * 60_000) };
 }
 
 const noNewsletters = {
@@ -127,12 +131,18 @@ export function newOrderFormResult(
   time: Dynamic<UTCTime>,
   fields: CustomerFields,
 ): Dynamic<Result<NewOrderFormResult, UnfinishedForm>> {
-  const { chosenFulfillmentMethod, fulfillmentTime, order } = fields;
-  const when = combine(time, chosenFulfillmentMethod.currentChoice.dynamic, fulfillmentTime.dynamic, timeOf);
+  const { chosenFulfillmentMethod, fulfillmentTime, keptTime, order } = fields;
+  const method = chosenFulfillmentMethod.currentChoice.dynamic;
+  const when = combine(time, method, fulfillmentTime.dynamic, keptTime, timeOf);
   return combine(queryValidated(order), fulfillment(country, fields), when, (entered, how, fulfillmentTimeOf) => {
     if (!entered.ok || !how.ok) {
-      const { errors, loading } = how.ok ? { errors: [], loading: false } : how.error;
-      return { ok: false, error: { loading, errors: [...errorTexts(entered), ...errors] } };
+      const own = unfinished(false, entered);
+      if (how.ok) return { ok: false, error: own };
+      const { errors, fieldIds, loading } = how.error;
+      return {
+        ok: false,
+        error: { loading, errors: [...own.errors, ...errors], fieldIds: [...own.fieldIds, ...fieldIds] },
+      };
     }
     const { customer, vatId } = entered.value;
     return {

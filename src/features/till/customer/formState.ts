@@ -1,4 +1,5 @@
 import type { Result } from "../../../core/result.ts";
+import type { UTCTime } from "../../../core/utcTime.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import type { Ref } from "../../../fennic/ref.ts";
 import { merge, queryParsedOrDefault } from "../../../form/form.ts";
@@ -21,6 +22,8 @@ export interface CustomerForm {
   readonly phone: Dynamic<string | undefined>;
   readonly fulfillmentTime: Ref<FulfillmentTimeId>;
   readonly fulfillmentTimeChoices: Dynamic<readonly FulfillmentTimeChoice[]>;
+  /** What the customer was told, while it holds: nobody is asked for the time again. */
+  readonly keptTime: Dynamic<UTCTime | undefined>;
   readonly addressLookup: Dynamic<AddressLookup>;
   readonly result: Dynamic<Result<NewOrderFormResult, UnfinishedForm>>;
   readonly customerStatus: Dynamic<CustomerStatus>;

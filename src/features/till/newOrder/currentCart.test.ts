@@ -1,36 +1,47 @@
 import { expect, test, vi } from "vitest";
+import { dishLine } from "../../../../sim/orderLines.ts";
 import { dishes, drinks, pizzas, sampleRestaurantId } from "../../../../sim/sampleIds.ts";
 import { sampleMenu } from "../../../../sim/sampleMenu.ts";
 import { promotionIds, samplePromotions } from "../../../../sim/samplePromotions.ts";
 import type { Backend } from "../../../backend/backend.ts";
 import { Day } from "../../../core/day.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
+import { moneyFromNumber } from "../../../core/money.ts";
 import { memoryStorage } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { newRef } from "../../../fennic/ref.ts";
+import type { CustomProductKey } from "../../../model/menu/cartKeys.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
+import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { dishKey } from "../../cart/cart.fixture.ts";
 import type { OrderedItem } from "../../cart/cart.ts";
 import { menuEnvAt } from "../../cart/menuEnv.ts";
 import { cartItemDetailsName } from "../../cart/itemTexts.ts";
+import type { Session } from "../../session.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { currentCart } from "./currentCart.ts";
+import { isOrderedDish, withNamesOf } from "./dishesOffMenu.ts";
 import { openDraft } from "./orderDraft.ts";
 
 type Answer = Awaited<ReturnType<Backend["getActivePromotions"]>>;
 const wednesdayNoon = { date: Day("2025-03-05"), time: 12 * 3_600_000 };
 
 /** The cart of a visit to the till, with the backend's answers to its coupon checks in the test's hands. */
-function openCart(parent: Storage = memoryStorage(), menu: MenuDocument = sampleMenu) {
+function openCart(parent: Storage = memoryStorage(), menu: MenuDocument = sampleMenu, placed?: OrderInfo) {
   const answers: ((answer: Answer) => void)[] = [];
   const getActivePromotions = vi.fn<Backend["getActivePromotions"]>(
     () => new Promise((resolve) => void answers.push(resolve)),
   );
+  const draft = openDraft(parent);
+  const openMessageBox = vi.fn<Session["openMessageBox"]>();
   const env = {
-    ...testSession({ backend: { getActivePromotions } }),
-    draft: openDraft(parent),
+    ...testSession({ backend: { getActivePromotions }, openMessageBox }),
+    draft,
     menu,
+    originalDraft: placed && draft.read(),
+    originalOrderInfo: placed,
     restaurant: testRestaurant({ id: sampleRestaurantId }),
   };
   const time = newRef(wednesdayNoon);
@@ -38,6 +49,7 @@ function openCart(parent: Storage = memoryStorage(), menu: MenuDocument = sample
   const [held, end] = runCleanupScope(() => currentCart(env, time.dynamic, menuEnv));
   return {
     ...held,
+    openMessageBox,
     parent,
     end,
     async answer(value: Answer): Promise<void> {
@@ -55,6 +67,11 @@ function openCart(parent: Storage = memoryStorage(), menu: MenuDocument = sample
   };
 }
 
+function menuWithout(dish: (typeof dishes)["tiramisu"]): MenuDocument {
+  const products = new Map([...sampleMenu.catalogue.products].filter(([id]) => id !== dish));
+  return { ...sampleMenu, catalogue: { ...sampleMenu.catalogue, products } };
+}
+
 test("a cart is there again after a visit, also when the menu has lost a dish meanwhile", () => {
   const first = openCart();
   first.add(dishes.tiramisu, 2);
@@ -62,9 +79,33 @@ test("a cart is there again after a visit, also when the menu has lost a dish me
   first.end();
   expect(openCart(first.parent).lines()).toEqual(["1 Kawa", "2 Tiramisu"]);
 
-  const products = new Map([...sampleMenu.catalogue.products].filter(([id]) => id !== drinks.coffee));
-  const shorter = { ...sampleMenu, catalogue: { ...sampleMenu.catalogue, products } };
-  expect(openCart(first.parent, shorter).lines()).toEqual(["2 Tiramisu"]);
+  const { lines, openMessageBox } = openCart(first.parent, menuWithout(drinks.coffee));
+  expect(lines()).toEqual(["2 Tiramisu"]);
+  expect(openMessageBox).toHaveBeenCalledOnce(); // nobody would miss it until the guest does
+});
+
+test("what has left the menu stays in a placed order, at the price that it has there, and isn't cooked again", () => {
+  const first = openCart();
+  first.add(pizzas.margherita, 2);
+  first.add(dishes.tiramisu);
+  first.end();
+  const env = menuEnvAt(sampleMenu.catalogue, { locale: "PL", time: wednesdayNoon, origin: "Bar" });
+  const line = (dish: (typeof dishes)["tiramisu"], quantity: number) =>
+    dishLine(sampleMenu.catalogue, env, { dish: [dish], quantity });
+  const pizza = { ...line(pizzas.margherita, 2), unitPrice: moneyFromNumber(19) };
+  const placed = testOrder(1, { items: [[line(dishes.tiramisu, 1)], [pizza]] });
+  const { cart, lines, openMessageBox } = openCart(first.parent, menuWithout(pizzas.margherita), placed);
+  expect(lines()).toEqual(["1 Tiramisu", "2 Margherita, 32 cm, Pomidorowy"]);
+  const { key, unitPrice } = cart.read().products[1]!;
+  expect([unitPrice, openMessageBox.mock.calls]).toEqual([pizza.unitPrice, []]);
+
+  const { name, vatRate } = key.contents as CustomProductKey;
+  expect(isOrderedDish({ originalDraft: undefined, originalOrderInfo: placed }, key.contents as CustomProductKey)).toBe(
+    true,
+  );
+  const typedIn = { ...pizza, name, description: { tag: "TextDescription", description: "", vatRate } } as const;
+  const changed = testOrder(1, { items: [[line(dishes.tiramisu, 1)], [typedIn]] });
+  expect(withNamesOf(changed, placed).items).toEqual(changed.items);
 });
 
 test("dishes tapped during a slow coupon check join the stored ones", async () => {

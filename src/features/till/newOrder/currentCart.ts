@@ -17,12 +17,14 @@ import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
 import { storeOrLog } from "../../../fennic/persistent.ts";
 import { newRef } from "../../../fennic/ref.ts";
+import { translateText } from "../../../i18n/texts.ts";
 import type { CartState } from "../../../model/checkout/cartState.ts";
 import { RestaurantId } from "../../../model/ids.ts";
 import { orderDraftItems } from "../../../model/storedItems.ts";
+import { simpleMessage } from "../../../ui/messageBox.ts";
 import { CartLineId, emptyCart, withExtraDiscount } from "../../cart/cart.ts";
 import type { Cart, OrderedItem } from "../../cart/cart.ts";
-import { applyCartAction } from "../../cart/cartActions.ts";
+import { applyCartAction, resolveLines } from "../../cart/cartActions.ts";
 import type { CartAction } from "../../cart/cartActions.ts";
 import type { MenuEnv } from "../../cart/menuEnv.ts";
 import { restoreCart, serializeCart } from "../../cart/storedCart.ts";
@@ -37,6 +39,7 @@ import {
   promotionsAvailableToday,
 } from "./couponCheck.ts";
 import type { CouponCheck } from "./couponCheck.ts";
+import { withDishesAsOrdered } from "./dishesOffMenu.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
 
 const item = orderDraftItems.cartState;
@@ -63,7 +66,8 @@ export interface CurrentCart {
 }
 
 const withoutCode: RequestState<CouponCheck> = { tag: "RequestDone", contents: { tag: "NoCode" } };
-type Env = Pick<NewOrderEnv, "backend" | "draft" | "menu" | "restaurant">;
+type OfOrder = "draft" | "menu" | "originalDraft" | "originalOrderInfo" | "restaurant";
+type Env = Pick<NewOrderEnv, OfOrder | "backend" | "openMessageBox">;
 
 /** The cart of the draft, kept at the prices of the moment. */
 export function currentCart(env: Env, localTime: Dynamic<LocalDateTime>, menuEnv: Dynamic<MenuEnv>): CurrentCart {
@@ -106,7 +110,14 @@ export function currentCart(env: Env, localTime: Dynamic<LocalDateTime>, menuEnv
   subscribeEvent((now) => writeStoredCartState(draft.storage, restaurant.id, now), dynChanges(cart.dynamic));
   onceJustDyn(
     () => {
-      cart.write(restoreCart(circumstances.read(), stored));
+      const context = circumstances.read();
+      const kept = withDishesAsOrdered(env, stored, (line) => resolveLines(context, [line]).length === 0);
+      const restored = restoreCart(context, kept);
+      if (restored.products.length < kept.items.length) {
+        const message = translateText("views.newOrder.dishesOffMenu");
+        env.openMessageBox(simpleMessage({ title: undefined, message }));
+      }
+      cart.write(restored);
       isReady.write(true);
       for (const action of waiting) action();
       waiting = [];

@@ -1,17 +1,21 @@
 import { expect, test } from "vitest";
 import type { Money } from "../../../core/money.ts";
+import { runCleanupScope } from "../../../core/environment.ts";
+import { handClock } from "../../../core/handClock.fixture.ts";
 import { memoryStorage, writeStorageItem } from "../../../core/storage.ts";
+import type { Storage } from "../../../core/storage.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
 import { UUID } from "../../../core/uuid.ts";
 import type { CartState, StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
-import { OrderId } from "../../../model/ids.ts";
-import { orderDraftItems } from "../../../model/storedItems.ts";
+import type { PaymentMethod } from "../../../model/orders/payment.ts";
+import { orderDraftItems, userItems } from "../../../model/storedItems.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
-import { mergedLines, openEditedOrder } from "./editedOrder.ts";
-import { openDraft } from "./orderDraft.ts";
+import { isUndone, mergedLines, openEditedOrder } from "./editedOrder.ts";
+import { dropAbandonedChange, openDraft } from "./orderDraft.ts";
+import type { OpenDraft } from "./orderDraft.ts";
 
 /** So many of a dish, put into the cart as its line of that number. */
 const line = (name: string, quantity: number, number: number): StoredCartItem => ({
@@ -45,6 +49,7 @@ const cartState = (...items: Lines): CartState => ({
   restaurantId: testOrder(1).restaurantId,
 });
 const cart = (...items: Lines) => withDraftItem(null, "cartState", cartState(...items));
+const noted = (note: string | undefined) => withDraftItem(cart(soup), "userNote", note);
 test.each([
   ["is there again after a restart", 1, 10, true],
   ["goes with the order that it belongs to", 2, 10, false],
@@ -53,16 +58,66 @@ test.each([
   const userStorage = memoryStorage();
   const noon = UTCTime("2025-03-10T12:00Z");
   const open = (id: number, now: number) =>
-    openEditedOrder(testSession({ now: () => now as UTCTime, userStorage }), OrderId(id), cart(soup));
+    openEditedOrder(testSession({ now: () => now as UTCTime, userStorage }), {
+      draft: cart(soup),
+      orderInfo: testOrder(id),
+    });
+  const cartIn = (storage: Storage) => readDraftItem(openDraft(storage).read(), "cartState");
   const { storage } = open(1, noon);
   const changed = [soup, tea(2)];
   writeStorageItem(orderDraftItems.cartState, openDraft(storage).storage, cartState(...changed));
 
   const next = open(nextOrder, noon + minutes * 60_000);
-  expect(openDraft(next.storage).read()).toEqual(cart(...(isKept ? changed : [soup])));
+  expect(cartIn(next.storage)).toEqual(cartState(...(isKept ? changed : [soup])));
   writeStorageItem(orderDraftItems.userNote, openDraft(next.storage).storage, "quickly");
   next.leave();
-  expect(openDraft(open(nextOrder, noon).storage).read()).toEqual(cart(soup));
+  const last = open(nextOrder, noon).storage;
+  expect(cartIn(last)).toEqual(cartState(soup));
+  expect(readDraftItem(openDraft(last).read(), "userNote")).toBe(undefined);
+});
+
+test.each([
+  [30, true],
+  [90, false],
+])("%i minutes after the program was closed, what staff were doing is there: %s", async (minutes, isKept) => {
+  const clock = handClock();
+  const userStorage = memoryStorage();
+  const env = testSession({ now: clock.now, timer: clock.timer, userStorage });
+  const opened = openEditedOrder(env, { draft: cart(soup), orderInfo: testOrder(1) });
+  writeStorageItem(orderDraftItems.userName, openDraft(opened.storage).storage, "Jan");
+  clock.advance(minutes * 60_000);
+  const [, end] = runCleanupScope(() => dropAbandonedChange(env));
+  await clock.pass(10_000);
+  expect(userStorage.getRawItem(userItems.editedOrder.key)?.includes("Jan") ?? false).toBe(isKept);
+  end();
+});
+
+test("an order is paid as its page says, also when that changes while staff are at it, unless they choose otherwise", () => {
+  const userStorage = memoryStorage();
+  const placed = withDraftItem(cart(soup), "paymentMethod", "Offline");
+  const open = (paymentMethod: PaymentMethod) => {
+    const orderInfo = testOrder(1, { paymentMethod, vatId: undefined });
+    return openDraft(openEditedOrder(testSession({ userStorage }), { draft: placed, orderInfo }).storage);
+  };
+  const paymentIn = (draft: OpenDraft) => readDraftItem(draft.read(), "paymentMethod");
+  const first = open("Card");
+  expect(paymentIn(first)).toBe("Card");
+  writeStorageItem(orderDraftItems.userNote, first.storage, "quickly");
+  const second = open("BankTransfer");
+  expect(paymentIn(second)).toBe("BankTransfer");
+  writeStorageItem(orderDraftItems.paymentMethod, second.storage, "Cash");
+  expect(paymentIn(open("Card"))).toBe("Cash");
+});
+
+test.each<readonly [string, own: OrderDraft, kept: OrderDraft, isGone: boolean]>([
+  ["stays when nobody else was there", cart(soup, tea(2)), cart(soup, tea(2)), false],
+  ["stays when a colleague goes on from it", cart(soup, tea(2)), cart(twoSoups, tea(2)), false],
+  ["has gone with another dish in its place", cart(soup, tea(2)), cart(soup, tea(3)), true],
+  ["has gone with one dish less", cart(twoSoups), cart(soup), true],
+  ["has gone with what it took away there again", cart(), cart(soup, tea(3)), true],
+  ["has gone with the note as before", noted("quickly"), noted(undefined), true],
+])("accepted at the same moment as a colleague's, a change %s", (_, own, kept, isGone) => {
+  expect(isUndone(noted(undefined), own, kept)).toBe(isGone);
 });
 
 test("a colleague's discount stays, unless staff give another", () => {
@@ -70,7 +125,7 @@ test("a colleague's discount stays, unless staff give another", () => {
   const discount = (name: string) => ({ name, prize: { tag: "PercentageDiscount", contents: 10 } }) as const;
   const withDiscount = (name: string, ...items: Lines) => ({ ...cartState(...items), extraDiscount: discount(name) });
   const open = (draft: OrderDraft) =>
-    openDraft(openEditedOrder(testSession({ userStorage }), OrderId(1), draft).storage);
+    openDraft(openEditedOrder(testSession({ userStorage }), { draft, orderInfo: testOrder(1) }).storage);
   const found = (draft: OrderDraft) => readDraftItem(open(draft).read(), "cartState");
   writeStorageItem(orderDraftItems.cartState, open(cart(soup)).storage, cartState(soup, tea(2)));
   const theirs = withDraftItem(null, "cartState", withDiscount("Regular", soup));

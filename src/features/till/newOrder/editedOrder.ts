@@ -7,11 +7,12 @@ import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { EditedDraft } from "../../../model/checkout/editedDraft.ts";
 import { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
-import type { OrderId } from "../../../model/ids.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import { CartLineId } from "../../cart/cart.ts";
 import type { Session } from "../../session.ts";
-import { draftParentOf, readStoredDraft } from "./orderDraft.ts";
+import type { OrderWithDraft } from "../orderWithDraft.ts";
+import { draftParentOf, longestChange, readStoredDraft } from "./orderDraft.ts";
 
 // Two at one order
 
@@ -45,6 +46,26 @@ export function mergedLines(before: Lines, now: Lines, own: Lines, mayHaveArrive
 }
 
 const entriesOf = (draft: OrderDraft | undefined) => (isObject(draft) ? draft : {});
+
+/** Whether a colleague who accepted at the same moment has put the order back to what it was before the own change. */
+export function isUndone(found: OrderDraft, own: OrderDraft, kept: OrderDraft): boolean {
+  const [before, sent, now] = [found, own, kept].map(entriesOf);
+  const isLost = (key: string): boolean =>
+    key !== "tab" && key !== "cartState" && sent![key] !== before![key] && now![key] === before![key];
+  if (Object.keys(before!).some(isLost)) return true;
+  const [linesBefore, linesSent, linesNow] = [found, own, kept].map((draft) => cartOf(draft)?.items ?? []);
+  return [...linesBefore!, ...linesSent!].some((line) => {
+    const quantity = quantityIn(linesBefore!, line);
+    return quantityIn(linesSent!, line) !== quantity && quantityIn(linesNow!, line) === quantity;
+  });
+}
+
+/** What can be changed on the order's page counts as it is there. */
+function asOnItsPage(draft: OrderDraft | undefined, { paymentMethod, vatId }: OrderInfo): OrderDraft | undefined {
+  if (!isObject(draft)) return draft;
+  return withDraftItem(withDraftItem(draft, "paymentMethod", paymentMethod), "vatId", vatId);
+}
+
 /** The order as the backend has it now, with what staff have changed since they opened it. */
 function withOwnChanges(
   now: OrderDraft | undefined,
@@ -76,7 +97,6 @@ function withOwnChanges(
 // A restart in the middle of it
 
 const item = userItems.editedOrder;
-const longest = 3_600_000;
 
 interface OpenEditedOrder {
   /** Holds the draft. */
@@ -90,11 +110,12 @@ interface OpenEditedOrder {
 /** Where the draft of an order lives while staff change it: what they do outlives a restart, and goes when they leave. */
 export function openEditedOrder(
   { now, owedWork, userStorage }: Pick<Session, "now" | "owedWork" | "userStorage">,
-  orderId: OrderId,
-  loaded: OrderDraft | undefined,
+  { draft: kept, orderInfo }: OrderWithDraft,
 ): OpenEditedOrder {
+  const { id: orderId } = orderInfo;
+  const loaded = asOnItsPage(kept, orderInfo);
   const stored = readStorageItemMaybe(item, userStorage);
-  const isUnfinished = stored?.orderId === orderId && Math.abs(now() - stored.since) < longest;
+  const isUnfinished = stored?.orderId === orderId && Math.abs(now() - stored.since) < longestChange;
   const mayHaveArrived = owedWork.placements.all().some(({ work }) => work.old?.id === orderId);
   const parent = draftParentOf(isUnfinished ? withOwnChanges(loaded, stored, mayHaveArrived) : loaded);
   const forget = (): void => {

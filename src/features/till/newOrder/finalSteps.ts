@@ -1,6 +1,6 @@
 import { onCleanup } from "../../../core/environment.ts";
-import { startInBackground } from "../../../core/task.ts";
-import { withTimeout } from "../../../core/timer.ts";
+import { scopedTasks, startInBackground } from "../../../core/task.ts";
+import { delay, withTimeout } from "../../../core/timer.ts";
 import { newTimeTrace } from "../../../core/timeTrace.ts";
 import { generateUUID } from "../../../core/uuid.ts";
 import { newCall } from "../../../fennic/call.ts";
@@ -9,7 +9,6 @@ import { newRef } from "../../../fennic/ref.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
-import type { Invoice } from "../../../model/invoices/invoice.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { Owed } from "../../../stores/owedWork.ts";
 import { pinStep } from "../../../ui/pinStep.ts";
@@ -36,8 +35,11 @@ function workId({ draft, originalOrderInfo: old, owedWork }: NewOrderEnv): strin
   return owedWork.placements.all().find(isSameCart)?.id ?? lineNumbers(cart).at(-1) ?? generateUUID();
 }
 
+/** Milliseconds after which staff are told that there is no answer. */
+const longestSilence = 3000;
+
 interface Placing extends PlacingState {
-  readonly place: (request: PlacePhoneOrderRequest, invoice: Invoice | undefined) => void;
+  readonly place: (request: PlacePhoneOrderRequest) => void;
 }
 /** Places the order and leads to it, also when the answer gets lost and the order turns up by itself. */
 function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
@@ -64,6 +66,7 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
       finish(found.order);
     });
   }
+  const tellSilence = (): void => showMessage(translateText("views.newOrder.noAnswer"));
   const tellFailure = (): void => showMessage(translateText("views.incomingOrderDetails.confirmationFailed"));
   /** For staff who have left the page before it was known. */
   const tellUnlessThere = (arriving: Promise<PlacedOrder>): void =>
@@ -78,7 +81,10 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
     done: finish,
     failed(error) {
       if (error.tag === "PinRefused") pinRefused();
-      if (error.tag === "Unanswered") lookOut(error.arrival);
+      if (error.tag === "Unanswered") {
+        tellSilence();
+        lookOut(error.arrival);
+      }
       if (error.tag !== "OrderChanged") return;
       arrival.write(undefined);
       showMessage(translateText("views.newOrder.orderChanged"));
@@ -98,6 +104,7 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
     if (arriving && !isPlaced.read() && !call.isRunning.read()) tellUnlessThere(arriving);
   });
 
+  const start = scopedTasks();
   const begun = workId(env);
   const earlier = env.owedWork.placements.all().find((one) => one.id === begun);
   if (earlier && earlier.work.stage !== "Done") {
@@ -108,11 +115,16 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
     isPlacing: call.isRunning,
     isPlaced: isPlaced.dynamic,
     isUncertain: arrival.dynamic.map((arriving) => arriving !== undefined),
-    place(request, invoice) {
+    place(request) {
       submitting.start();
       id ??= workId(env);
       const known = { drafts: old ? [originalDraft] : [], lastKnownId: old?.id ?? newestOrderId(env), old };
-      call.run({ id, invoice, known, request });
+      call.run({ id, known, request });
+      // A connection may hang for minutes without breaking, and an attempt before is looked for at length.
+      start(async (signal) => {
+        await delay(env.timer, arrival.read() ? 0 : longestSilence, signal);
+        if (call.isRunning.read()) tellSilence();
+      });
     },
   };
 }
@@ -124,10 +136,10 @@ interface FinalSteps extends PlacingState {
 export function finalSteps(env: NewOrderEnv, currentRequest: () => PlacePhoneOrderRequest | undefined): FinalSteps {
   const { isSharedAccount } = env.staffInfo;
   const { place, ...state } = orderPlacing(env, () => isSharedAccount && pin.refused());
-  const checkInvoice = invoiceCheck(env);
+  const checkInvoice = invoiceCheck(env.originalOrderInfo);
   const pin = pinStep(isSharedAccount, (waiterPin) => {
     const request = currentRequest();
-    if (request && !state.isPlaced.read()) checkInvoice((invoice) => place(withWaiterPin(waiterPin, request), invoice));
+    if (request && !state.isPlaced.read()) checkInvoice(() => place(withWaiterPin(waiterPin, request)));
   });
   return { ...state, start: pin.start };
 }

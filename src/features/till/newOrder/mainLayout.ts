@@ -7,12 +7,12 @@ import { mdcTabBarRadio } from "../../../form/mdcTabs.ts";
 import { formatMoney } from "../../../i18n/currency.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
-import { translateText } from "../../../i18n/texts.ts";
+import { translateText, translateWith } from "../../../i18n/texts.ts";
 import { NewOrderTab } from "../../../model/checkout/orderDraft.ts";
 import { localizedTextFor } from "../../../model/menu/localizedText.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { disabledWhen, visibleWhen } from "../../../ui/attributes.ts";
-import { leadingIcon, mdcButton, rejectActionButton } from "../../../ui/buttons.ts";
+import { leadingIcon, mdcButton, mdcTextButton, rejectActionButton } from "../../../ui/buttons.ts";
 import { mainContent } from "../../../ui/elements.ts";
 import { alwaysTrue, fixedFooter } from "../../../ui/fixedFooter.ts";
 import { iconWith } from "../../../ui/icon.ts";
@@ -25,6 +25,7 @@ import { appToolbar } from "../../../ui/toolbar.ts";
 import { cartItemCount, isCartEmpty } from "../../cart/cart.ts";
 import type { CustomerStatus } from "../customer/customerStatus.ts";
 import { menuLayoutSwitch, menuProductsOrderSwitch } from "../menu/menuSettings.ts";
+import type { MenuPanelChoice } from "../menu/sections.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
 import type { NewOrderState } from "./newOrderState.ts";
 import type { Submission } from "./submission.ts";
@@ -89,6 +90,19 @@ function newOrderTabTitle({ cart, form }: NewOrderState, tab: NewOrderTab): void
 
 // Toolbar
 
+function choiceName(chosen: MenuPanelChoice | undefined): string | undefined {
+  switch (chosen?.tag) {
+    case undefined:
+      return undefined;
+    case "ShowAllProducts":
+      return translateText("views.newOrder.menu.all");
+    case "ShowRecentlyOrdered":
+      return translateText("views.newOrder.menu.recentlyOrdered");
+    case "ShowSection":
+      return localizedTextFor(currentLocale(), chosen.contents.name);
+  }
+}
+
 function toolbar({ env, state }: MainLayoutOptions): void {
   const { globalInfo, isTablet, logAnalytics, selectedSection } = env;
   const { menuProductsOrder, tab, tileLayout } = state;
@@ -99,6 +113,11 @@ function toolbar({ env, state }: MainLayoutOptions): void {
   const opened = combine(hasChoice, sectionsBeside, selectedSection.dynamic, (has, beside, chosen) =>
     has && !beside ? chosen : undefined,
   );
+  const table = combine(state.method.choice.currentChoice.dynamic, state.form.place, (method, place) => {
+    if (method !== "DineIn" || !place) return undefined;
+    const number = place.tag === "Table" ? String(place.number) : place.pointName;
+    return translateWith("order.attributes.tableNumber", { number });
+  });
   const tabBar = (modifier: string): void =>
     mdcTabBarRadio({
       field: tab,
@@ -109,18 +128,13 @@ function toolbar({ env, state }: MainLayoutOptions): void {
     });
   appToolbar({
     ...defaultToolbar(globalInfo),
-    title: opened.map((chosen) => {
-      switch (chosen?.tag) {
-        case undefined:
-          return translateText("order.titleAdd");
-        case "ShowAllProducts":
-          return translateText("views.newOrder.menu.all");
-        case "ShowRecentlyOrdered":
-          return translateText("views.newOrder.menu.recentlyOrdered");
-        case "ShowSection":
-          return localizedTextFor(currentLocale(), chosen.contents.name);
-      }
-    }),
+    title: uniqDyn(
+      combine(table, opened.map(choiceName), (at, section) =>
+        at === undefined && section === undefined
+          ? translateText("order.titleAdd")
+          : [at, section].filter((part) => part !== undefined).join(" · "),
+      ),
+    ),
     button: uniqDyn(opened.map((chosen) => (chosen ? "Back" : "Navigation"))),
     navigationButtonClicked: () => selectedSection.write(undefined),
     extraButtons() {
@@ -165,13 +179,16 @@ function tabsOf(isWide: boolean, { cart, customer, menu }: Panes): readonly Swip
 function acceptButton({ env, state, submission }: MainLayoutOptions): void {
   const { logAnalytics, mode, restaurant } = env;
   const { cart, form, grandTotal, tab } = state;
-  const { isOnItsWay, proceed } = submission;
+  const { goToMissingField, isOnItsWay, proceed } = submission;
   function accept(): void {
     logAnalytics(mode.tag === "EditingOrder" ? "neworder_acceptedit" : "neworder_acceptnew");
     const isAtCustomer = tab.currentChoice.read() === "TabDelivery";
     if (isAtCustomer && isCartEmpty(cart.read())) tab.currentChoice.write("TabMenu");
-    else if (!isAtCustomer && form.customerStatus.read() !== "CustomerValid") tab.currentChoice.write("TabDelivery");
-    else proceed();
+    else if (!isAtCustomer && form.customerStatus.read() !== "CustomerValid") {
+      tab.currentChoice.write("TabDelivery");
+      // After a touch the device's own keyboard would cover the form.
+      if (document.activeElement?.matches(":focus-visible")) goToMissingField();
+    } else proceed();
   }
   const props = [withClass("mdc-button--raised order-accept"), disabledWhen(isOnItsWay)];
   mdcButton(withFieldId("NewOrder.accept", accept), { icons: leadingIcon(iconCheck), props }, () =>
@@ -201,7 +218,9 @@ export function newOrderMainLayout(options: MainLayoutOptions): void {
     ),
   );
   fixedFooter(alwaysTrue, "SpaceBetween", () => {
-    rejectActionButton(resetOrder, [disabledWhen(isOnItsWay)]);
+    const props = [disabledWhen(isOnItsWay)];
+    if (env.mode.tag === "CreatingOrder") rejectActionButton(resetOrder, props);
+    else mdcTextButton(resetOrder, props, () => text(translateText("views.newOrder.discardChanges")));
     el("div", [withClass("order-progress")], () => whenDyn(isRunning, mdcIndeterminateProgress));
     acceptButton(options);
   });

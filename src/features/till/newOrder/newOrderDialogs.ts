@@ -8,7 +8,7 @@ import { newRef } from "../../../fennic/ref.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { withFieldId } from "../../../ui/action.ts";
-import { disabledWhen, tabIndex } from "../../../ui/attributes.ts";
+import { disabledWhen } from "../../../ui/attributes.ts";
 import { dialogButton, submitButton } from "../../../ui/buttons.ts";
 import {
   dialogActions,
@@ -65,18 +65,21 @@ export const diagnosticsDialog = (
           close();
           goBack();
         });
-        dialogButton(closeAction, [tabIndex(2)], () => text(translateText("generic.close")));
+        dialogButton(closeAction, [], () => text(translateText("generic.close")));
         const isDisabled = disabledWhen(canGoOn.map((can) => !can));
-        const props = [withClass("mdc-dialog__button"), raised, tabIndex(1), isDisabled];
+        const props = [withClass("mdc-dialog__button"), raised, isDisabled];
         submitButton("DiagnosticsDialog", props, () => text(translateText("generic.next")));
       });
     });
   });
 
-export const clearOrderConfirmationDialog = (clear: () => void): (() => void) =>
+/** Of a placed order only the changes go. */
+export const clearOrderConfirmationDialog = (isPlaced: boolean, clear: () => void): (() => void) =>
   makeSimpleDialog((close) =>
     dialogSurface(() => {
-      dialogContent(() => text(translateText("views.newOrder.discardConfirmation")));
+      dialogContent(() =>
+        text(translateText(`views.newOrder.${isPlaced ? "discardChangesConfirmation" : "discardConfirmation"}`)),
+      );
       dialogActions(() => {
         const closeAction = withFieldId("ClearOrderConfirmation.close", close);
         dialogButton(closeAction, [], () => text(translateText("generic.cancel")));
@@ -84,7 +87,9 @@ export const clearOrderConfirmationDialog = (clear: () => void): (() => void) =>
           close();
           clear();
         });
-        dialogButton(confirm, [raised], () => text(translateText("views.newOrder.discard")));
+        dialogButton(confirm, [raised], () =>
+          text(translateText(`views.newOrder.${isPlaced ? "discardChanges" : "discard"}`)),
+        );
       });
     }),
   );

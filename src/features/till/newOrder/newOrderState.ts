@@ -78,9 +78,14 @@ export function newOrderState(overrides: NewOrderOverrides, env: NewOrderEnv): N
   const accepted = newRootEvent<void>();
   const method = chosenMethod(env);
   const lastFulfillment = lastOrderSummary?.fulfillmentMethod;
+  const { confirmation, fulfillmentMethod: placedFor } = env.originalOrderInfo ?? {};
   const form = newOrderFormState({
     ...env,
     tz: restaurant.timezone,
+    promise:
+      placedFor && placedFor.tag !== "DineIn" && confirmation?.status.tag === "Accepted"
+        ? { method: menuFulfillmentMethodOf(placedFor), time: confirmation.status.deliveryTime }
+        : undefined,
     submitOccured: accepted.event,
     storage: draft.storage,
     initialPhone: env.phone,

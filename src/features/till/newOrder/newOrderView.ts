@@ -1,4 +1,7 @@
+import { utcToLocalDateTime } from "../../../core/localDateTime.ts";
+import type { LocalDateTime } from "../../../core/localDateTime.ts";
 import { array, equal } from "../../../core/schema.ts";
+import type { UTCTime } from "../../../core/utcTime.ts";
 import { elWithNode } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
@@ -9,6 +12,7 @@ import type { ProductKey } from "../../../model/menu/cartKeys.ts";
 import { LocalizedText } from "../../../model/menu/localizedText.ts";
 import type { MenuSection } from "../../../model/menu/section.ts";
 import { menuOrderOriginOf } from "../../../model/orders/menuClasses.ts";
+import { timeOrDateTimeText } from "../../../model/orders/orderTexts.ts";
 import { dismissDialog, isDialogOpen } from "../../../ui/dialogStack.ts";
 import { contentWrapper } from "../../../ui/elements.ts";
 import { coordinatesText, showMapDialog } from "../../../ui/mapDialog.ts";
@@ -32,8 +36,6 @@ import { newOrderState } from "./newOrderState.ts";
 import type { NewOrderRoute, NewOrderState } from "./newOrderState.ts";
 import { orderSubmission } from "./submission.ts";
 import type { Submission } from "./submission.ts";
-
-const mainRoute: NewOrderRoute = { tag: "NewOrderMain" };
 
 /** Keeps to what staff have chosen to see of the menu; else it is what suits the caller and the layout. */
 function followSelection(env: NewOrderEnv, { tileLayout }: NewOrderState): void {
@@ -90,15 +92,19 @@ function watchAvailability({ menu }: NewOrderEnv, { cart, cartActions, method }:
 
 /** The device's back button closes what lies on top, then goes from the customer to the cart. It never leaves the order. */
 function goBack({ route, tab }: NewOrderState): void {
+  const { choices, currentChoice } = tab;
   if (isDialogOpen()) dismissDialog();
-  else if (route.read() !== mainRoute) route.write(mainRoute);
-  else if (tab.currentChoice.read() === "TabDelivery") tab.currentChoice.write("TabCart");
+  else if (route.read().tag !== "NewOrderMain") route.write({ tag: "NewOrderMain" });
+  // A wide window has the cart beside the menu.
+  else if (currentChoice.read() === "TabDelivery")
+    currentChoice.write(choices.read().includes("TabCart") ? "TabCart" : "TabMenu");
 }
 
 function mainPanes(env: NewOrderEnv, state: NewOrderState, { diagnostics }: Submission) {
   const { isTablet, lastOrderSummary, logAnalytics, menu, recentlyOrderedItems, restaurant } = env;
   const { cart, cartActions, cartReady, form, method, route } = state;
   const { currency, enableCoupons } = restaurant;
+  const localTime = (time: UTCTime): LocalDateTime => utcToLocalDateTime(time, restaurant.timezone);
   const showMap = showMapDialog(env);
   const searchDeliveryAddresses = deliveryAddressSearch({
     ...env,
@@ -150,6 +156,7 @@ function mainPanes(env: NewOrderEnv, state: NewOrderState, { diagnostics }: Subm
         currency,
         diagnostics: diagnostics.map((all) => diagnosticsForKey(deliveryAddressKey, all)),
         deliveryPrice: state.deliveryPrice,
+        timeText: (time) => timeOrDateTimeText(localTime(env.now()).date, localTime(time)),
         showMap: (place) => showMap(coordinatesText(place)),
         searchDeliveryAddresses,
       }),
@@ -160,7 +167,7 @@ function mainPanes(env: NewOrderEnv, state: NewOrderState, { diagnostics }: Subm
 function editor(env: NewOrderEnv, state: NewOrderState, route: NewOrderRoute): void {
   const { fiscalizationEnabled, globalInfo, menu, restaurant } = env;
   const { cartActions } = state;
-  const close = (): void => state.route.write(mainRoute);
+  const close = (): void => state.route.write({ tag: "NewOrderMain" });
   switch (route.tag) {
     case "NewOrderMain":
       return;
@@ -254,7 +261,7 @@ export function newOrderScreen(env: NewOrderEnv): void {
   const submission = orderSubmission(env, state);
   followSelection(env, state);
   watchAvailability(env, state);
-  const resetOrder = clearOrderConfirmationDialog(() => {
+  const resetOrder = clearOrderConfirmationDialog(env.mode.tag === "EditingOrder", () => {
     env.draft.close();
     env.exit();
   });

@@ -3,11 +3,13 @@ import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
 import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
+import type { Cart } from "../../cart/cart.ts";
 import { cartDiagnostics } from "../cartPanel/cartDiagnostics.ts";
 import type { AddressLookup } from "../customer/addressLookup.ts";
 import { deliveryAddressKey, diagnosticsFor, mergeDiagnostics, orderKey, simpleDiagnostic } from "../diagnostics.ts";
 import type { Diagnostics } from "../diagnostics.ts";
 import { validationDiagnostics } from "./checkoutErrors.ts";
+import { isOrderedDish } from "./dishesOffMenu.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
 import type { NewOrderState } from "./newOrderState.ts";
 
@@ -25,9 +27,24 @@ function addressDiagnostics(method: MenuFulfillmentMethod, lookup: AddressLookup
   return diagnosticsFor(deliveryAddressKey, [{ ...simpleDiagnostic("Warning", message), summaryMessage }]);
 }
 
+/** What was ordered from a menu that has changed since. */
+function offMenuDiagnostics(env: NewOrderEnv, { products }: Cart): Diagnostics {
+  const message = translateText("views.newOrder.dishOffMenu");
+  return mergeDiagnostics(
+    products.map(({ key, note }) => {
+      if (key.tag !== "CustomProduct" || !isOrderedDish(env, key.contents)) return none;
+      const summaryMessage = `${key.contents.name}: ${message}`;
+      const contents = { key, note };
+      return diagnosticsFor({ tag: "CartLineKey", contents }, [
+        { ...simpleDiagnostic("Warning", message), summaryMessage },
+      ]);
+    }),
+  );
+}
+
 /** What speaks against the order: here, and for the backend when it was asked last. */
 export function orderDiagnostics(
-  { restaurant }: NewOrderEnv,
+  env: NewOrderEnv,
   { cart, form, localTime, method, overrides }: NewOrderState,
   hasSubmitted: Dynamic<boolean>,
   validation: Dynamic<CheckoutResult<unknown> | undefined>,
@@ -42,8 +59,9 @@ export function orderDiagnostics(
   return combine(
     combine(method.choice.currentChoice.dynamic, form.addressLookup, addressDiagnostics),
     formErrors,
+    cart.map((held) => offMenuDiagnostics(env, held)),
     cartDiagnostics({ cart, hasSubmitted, localTime, overrides }),
-    validation.map((result) => (result ? validationDiagnostics(restaurant.currency, result) : none)),
+    validation.map((result) => (result ? validationDiagnostics(env.restaurant.currency, result) : none)),
     (...all) => mergeDiagnostics(all),
   );
 }

@@ -1,9 +1,19 @@
 import { equal } from "../../../core/schema.ts";
-import { memoryStorage, NestedItems, readStorageItemMaybe, removeStorageItem } from "../../../core/storage.ts";
+import {
+  memoryStorage,
+  NestedItems,
+  readStorageItemMaybe,
+  removeStorageItem,
+  subStorage,
+} from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
+import { scopedTasks } from "../../../core/task.ts";
+import { delay } from "../../../core/timer.ts";
 import { storeOrLog } from "../../../fennic/persistent.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
-import { userItems } from "../../../model/storedItems.ts";
+import type { DineInLocation } from "../../../model/places.ts";
+import { orderDraftItems, userItems } from "../../../model/storedItems.ts";
+import type { Session } from "../../session.ts";
 
 const item = userItems.draftOrder;
 const storedEntries = (parent: Storage): NestedItems => readStorageItemMaybe(item, parent) ?? new Map();
@@ -11,6 +21,10 @@ export function readStoredDraft(parent: Storage): OrderDraft {
   const stored = readStorageItemMaybe(item, parent);
   return stored ? Object.fromEntries(stored) : null;
 }
+
+/** Staff take what they are entering to another table. */
+export const moveStoredDraft = (parent: Storage, to: DineInLocation): void =>
+  storeOrLog(orderDraftItems.dineInLocation, subStorage(item, parent), to);
 
 /** An unfinished order. It is there again when somebody comes back to it. */
 export interface OpenDraft {
@@ -56,4 +70,17 @@ export function draftParentOf(draft: OrderDraft | undefined): Storage {
   const parent = memoryStorage();
   if (draft !== undefined) parent.setRawItem(item.key, JSON.stringify(draft));
   return parent;
+}
+
+/** So long staff go on with what they were doing to a placed order when the program was closed. */
+export const longestChange = 3_600_000;
+/** For the start of the program: what nobody goes on with holds the customer's data. */
+export function dropAbandonedChange({ now, timer, userStorage }: Pick<Session, "now" | "timer" | "userStorage">): void {
+  scopedTasks()(async (signal) => {
+    await delay(timer, 10_000, signal); // a wrong clock has been put right by then
+    const { since } = readStorageItemMaybe(userItems.editedOrder, userStorage) ?? {};
+    if (since !== undefined && Math.abs(now() - since) >= longestChange) {
+      removeStorageItem(userItems.editedOrder, userStorage);
+    }
+  });
 }

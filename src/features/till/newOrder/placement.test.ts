@@ -15,15 +15,19 @@ import { OrderId } from "../../../model/ids.ts";
 import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { openOwedWork } from "../../../stores/owedWork.ts";
-import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
+import { testOrder as anyOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import type { PrintService } from "../../printing/printService.ts";
+import type { Session } from "../../session.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { lineNumbers, newestOrderId } from "./placedOrders.ts";
 import { followOwedPlacements, placeOnce } from "./placement.ts";
 
 const noon = UTCTime("2025-03-10T12:00Z");
 const never = (): Promise<never> => new Promise(() => {});
+const testOrder = (id: number, changes: Partial<OrderInfo> = {}): OrderInfo =>
+  anyOrder(id, { invoiceInfo: undefined, ...changes });
 const { restaurantId } = testOrder(1);
+const unbilled = { invoiceInfo: undefined, receiptInfo: undefined };
 /** The draft of a cart whose lines have these numbers. */
 const draftOf = (...lines: readonly number[]): OrderDraft =>
   withDraftItem(null, "cartState", {
@@ -41,7 +45,7 @@ const draftOf = (...lines: readonly number[]): OrderDraft =>
 
 /** A backend that takes every order, and a device that is used there. */
 function openRestaurant(placed: Partial<OrderInfo> = {}) {
-  const orders = newRef<readonly OrderInfo[]>([testOrder(1)]);
+  const orders = newRef<readonly OrderInfo[]>([testOrder(1, unbilled)]);
   const drafts = new Map<OrderId, OrderDraft>();
   let changes = 0;
   const place = ({ checkoutRequest, existingOrderId }: PlacePhoneOrderRequest): OrderInfo => {
@@ -49,7 +53,14 @@ function openRestaurant(placed: Partial<OrderInfo> = {}) {
     const id = existingOrderId ?? OrderId(orders.read().length + 1);
     const items = lineNumbers(draft).flatMap(() => testOrder(id).items.slice(0, 1));
     const updatedAt = (noon + ++changes) as UTCTime;
-    const order = testOrder(id, { hasOrderDraft: true, items, restaurantId, updatedAt, ...placed });
+    const order = testOrder(id, {
+      hasOrderDraft: true,
+      ...unbilled,
+      items,
+      restaurantId,
+      updatedAt,
+      ...placed,
+    });
     drafts.set(id, draft);
     orders.modify((before) => [...before.filter((one) => one.id !== id), order]);
     return order;
@@ -115,11 +126,7 @@ async function openTill(restaurant = openRestaurant()) {
     send: async (draft: OrderDraft, old?: OrderInfo, found: OrderDraft = null) => {
       const request = { checkoutRequest: { draft, restaurantId } } as unknown as PlacePhoneOrderRequest;
       const known = { drafts: old ? [found] : [], lastKnownId: old?.id ?? newestOrderId(env), old };
-      const answer = await placeOnce(
-        env,
-        { id: `${firstCart} ${placedBefore}`, invoice: undefined, known, request },
-        page.signal,
-      );
+      const answer = await placeOnce(env, { id: `${firstCart} ${placedBefore}`, known, request }, page.signal);
       if (answer.ok) placedBefore++;
       return answer;
     },
@@ -176,6 +183,35 @@ test("what a colleague has changed since a lost answer stays", async () => {
   change(2, draftOf(1, 3));
   expect(await send(draftOf(1, 2))).toMatchObject({ ok: false, error: { tag: "OrderChanged", order: { id: 2 } } });
   expect(placePhoneOrder).toHaveBeenCalledOnce();
+});
+
+test("of two who accept changes to one order at the same moment, the one whose change has gone learns of it", async () => {
+  const restaurant = openRestaurant();
+  const { clock, orders, place, placePhoneOrder } = restaurant;
+  const open = async () => {
+    const till = await openTill({ ...restaurant, firstCart: generateUUID(), texts: memoryTexts() });
+    const told = vi.fn<Session["openMessageBox"]>();
+    Object.assign(till.env, { openMessageBox: told });
+    return { ...till, told };
+  };
+  const [ola, anna] = [await open(), await open()];
+  await ola.send(draftOf(1));
+  const [, order] = orders.read();
+
+  let arrive = (): void => {};
+  const bothSent = new Promise<void>((resolve) => (arrive = resolve));
+  placePhoneOrder.mockImplementation(async (request) => {
+    await bothSent;
+    return { ok: true, value: { tag: "CheckoutSuccess", errors: [], result: place(request) } };
+  });
+  const answers = [ola.send(draftOf(1, 2), order, draftOf(1)), anna.send(draftOf(1, 3), order, draftOf(1))];
+  await vi.waitFor(() => expect(placePhoneOrder).toHaveBeenCalledTimes(3));
+  arrive();
+  expect(await Promise.all(answers)).toMatchObject([{ ok: true }, { ok: true }]);
+  await settled();
+  await clock.pass(2000);
+  await vi.waitFor(() => expect(ola.told).toHaveBeenCalledOnce());
+  expect(anna.told).not.toHaveBeenCalled();
 });
 
 test("an answer that stays away isn't waited for once the order is there", async () => {

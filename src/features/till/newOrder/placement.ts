@@ -1,19 +1,23 @@
 import { isAuthorizationFailure } from "../../../backend/backend.ts";
 import type { Result } from "../../../core/result.ts";
-import { array, equal } from "../../../core/schema.ts";
 import { removeStorageItem } from "../../../core/storage.ts";
 import { abortable, runLoggingFailure, scopedTasks, startInBackground } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
+import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
-import type { Invoice } from "../../../model/invoices/invoice.ts";
-import { ItemInfo } from "../../../model/orders/item.ts";
+import { orderItemsDiffUngrouped } from "../../../model/orders/itemsDiff.ts";
+import { editObstacle } from "../../../model/orders/changeObstacles.ts";
+import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { userItems } from "../../../model/storedItems.ts";
+import { storedOrder } from "../../../stores/orderById.ts";
 import type { Note, Owed } from "../../../stores/owedWork.ts";
+import { simpleMessage } from "../../../ui/messageBox.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
+import { withNamesOf } from "./dishesOffMenu.ts";
 import { readStoredDraft } from "./orderDraft.ts";
 import { areOfOneCart, cancelTwins, isOneOf, isSameDraft, orderOnceShown, shownOrders } from "./placedOrders.ts";
 import type { PlacedOrder } from "./placedOrders.ts";
@@ -39,18 +43,21 @@ export type PlacementEnv = Pick<Session, OfSession>;
 async function printTicket(env: PlacementEnv, { old }: SentOrder, order: OrderInfo, signal: AbortSignal) {
   const { menuStore, print, staffInfo } = env;
   if (!print.autoPrint.read()) return;
-  const isChange = old && print.hasPrinterManagementFeature;
-  // What an integration has confirmed is printed in the background, with its changes.
-  const isPrintedAnyway = order.confirmation?.source.tag === "APIIntegration";
-  if (isChange && (isPrintedAnyway || equal(array(array(ItemInfo)), old.items, order.items))) return;
+  const before = old && print.hasPrinterManagementFeature ? withNamesOf(order, old) : undefined;
+  if (before) {
+    // What an integration has confirmed is printed in the background, with its changes.
+    if (order.confirmation?.source.tag === "APIIntegration") return;
+    const { addedItems, removedItems } = orderItemsDiffUngrouped({ previous: before, current: order });
+    if (addedItems.length === 0 && removedItems.length === 0) return;
+  }
   const request = await orderPrintRequest({ menuStore, staffInfo }, order, signal);
-  if (isChange) await print.printOrderChange({ ...request, new: order, old }, signal);
+  if (before) await print.printOrderChange({ ...request, new: order, old: before }, signal);
   else await print.printOrder(request, order, signal);
 }
-async function updateInvoice(env: PlacementEnv, { invoice }: SentOrder, order: OrderInfo, signal: AbortSignal) {
-  if (!invoice) return;
+async function updateInvoice(env: PlacementEnv, { old }: SentOrder, order: OrderInfo, signal: AbortSignal) {
+  if (!old?.invoiceInfo) return;
   const { tryUpdateInvoice } = await import("../editedInvoice.ts"); // more script than a start should wait for
-  await tryUpdateInvoice(env, invoice, order, signal);
+  await tryUpdateInvoice(env, order, signal);
 }
 
 type SentWork = Pick<Owed<SentOrder>, "id" | "work">;
@@ -69,7 +76,7 @@ function follow(
       await Promise.all(tasks.map((task) => runLoggingFailure((own) => task(env, sent, order, own), signal)));
     }
     // Without an answer staff may have changed what they sent: that will be a change of this order.
-    const left = isAnswered ? { drafts: [], invoice: undefined, old: undefined } : { old: order };
+    const left = isAnswered ? { drafts: [], old: undefined } : { old: order };
     await note.write({ ...sent, ...left, stage: "Done" });
   }
   startInBackground((signal) => env.owedWork.placements.inTurn(id, inTurn, signal));
@@ -109,7 +116,6 @@ const failed = (error: PlacementFailure): Placed => ({ ok: false, error });
 export interface Placement {
   /** Names it among the owed work. */
   readonly id: string;
-  readonly invoice: Invoice | undefined;
   /** What staff have found, if nothing has been sent before. */
   readonly known: Pick<SentOrder, "drafts" | "lastKnownId" | "old">;
   readonly request: PlacePhoneOrderRequest;
@@ -150,18 +156,40 @@ async function send(
 // Look, act
 
 /**
- * Whether a colleague has changed or split the order meanwhile: going on would undo that. An invoice that they have issued
- * must change, too.
+ * Whether a colleague has changed or split the order meanwhile, or how it is paid: going on would undo that. An invoice that
+ * they have issued must change, too.
  */
 async function isOutdated(
-  { backend, orderStore }: PlacementEnv,
-  { id: orderId, invoiceInfo, restaurantId }: OrderInfo,
+  env: PlacementEnv,
+  old: OrderInfo,
   drafts: readonly OrderDraft[],
   signal: AbortSignal,
 ): Promise<boolean> {
-  if (!invoiceInfo && orderStore.order?.(orderId).read()?.invoiceInfo) return true;
+  const ids = toOrderCompoundId(old);
+  const [kept, stored] = await Promise.all([env.backend.getOrderDraft(ids, signal), storedOrder(env, ids, signal)]);
+  if (kept.ok && !isOneOf(drafts, kept.value ?? null)) return true;
+  if (!stored.ok) return false;
+  if (editObstacle(stored.value, env.staffInfo, [])) return true; // its receipt has come out; the till says so as it opens anew
+  const { invoiceInfo, paymentMethod, vatId } = stored.value;
+  return paymentMethod !== old.paymentMethod || vatId !== old.vatId || (!old.invoiceInfo && !!invoiceInfo);
+}
+
+/** Only the backend could keep two apart who accept at the same moment: whose change has gone must know. */
+async function tellIfUndone(
+  { backend, openMessageBox, timer }: PlacementEnv,
+  { id: orderId, restaurantId, shortId = String(orderId) }: OrderInfo,
+  { drafts }: SentOrder,
+  signal: AbortSignal,
+): Promise<void> {
+  const [own = null] = drafts;
+  const found = drafts.at(-1) ?? null;
+  await delay(timer, 2000, signal); // the other one's may still be under way
   const kept = await backend.getOrderDraft({ orderId, restaurantId }, signal);
-  return kept.ok && !isOneOf(drafts, kept.value ?? null);
+  if (!kept.ok) return;
+  const { isUndone } = await import("./editedOrder.ts");
+  if (!isUndone(found, own, kept.value ?? null)) return;
+  const title = translateWith("orderPrintout.orderNumber", { id: shortId });
+  openMessageBox(simpleMessage({ title, message: translateText("views.newOrder.changeUndone") }));
 }
 
 const patience = 10_000;
@@ -189,7 +217,7 @@ async function arrivedOrder(
 /** Gives nothing for an order that is there, but lacks what staff have changed since: the kitchen gets it before that. */
 async function placeInTurn(
   env: PlacementEnv,
-  { id, invoice, known, request }: Placement,
+  { id, known, request }: Placement,
   note: Note<SentOrder>,
   signal: AbortSignal,
 ): Promise<Placed | undefined> {
@@ -203,7 +231,7 @@ async function placeInTurn(
   }
   const { drafts, lastKnownId, old } = work?.drafts.length ? work : known;
   if (old && (await isOutdated(env, old, drafts, signal))) return failed({ tag: "OrderChanged", order: old });
-  const sent: SentOrder = { drafts: [draft, ...drafts], invoice, lastKnownId, old, restaurantId, stage: "Sent" };
+  const sent: SentOrder = { drafts: [draft, ...drafts], lastKnownId, old, restaurantId, stage: "Sent" };
   await note.write(sent);
   const answer = await send(env, { ...request, existingOrderId: old?.id }, { id, work: sent }, signal);
   if (!answer.ok) await note.write(answer.error.tag === "Unanswered" ? { ...sent, stage: "Lost" } : work);
@@ -222,6 +250,7 @@ export async function placeOnce(env: PlacementEnv, placement: Placement, signal:
   if (!work) return answer; // a later change holds it
   follow(env, { id, work }, { order: placed, isAnswered: true });
   startInBackground((later) => cancelTwins(env, { placed, request, sent: work }, later));
+  if (work.old) startInBackground((later) => tellIfUndone(env, placed, work, later));
   for (const other of placements.all()) {
     if (other.id === id || other.work.old?.id !== placed.id) continue;
     startInBackground((later) => placements.settle(other.id, () => {}, later)); // this change holds that one

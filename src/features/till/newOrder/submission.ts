@@ -1,5 +1,6 @@
 import { utcToLocalDateTime } from "../../../core/localDateTime.ts";
 import { scopedTasks } from "../../../core/task.ts";
+import { withTimeout } from "../../../core/timer.ts";
 import { combine, uniqDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
@@ -25,7 +26,8 @@ import type { NewOrderEnv } from "./newOrderEnv.ts";
 import type { NewOrderState } from "./newOrderState.ts";
 import { orderDiagnostics } from "./orderDiagnostics.ts";
 
-const faultyField = ".till-form :is(.mdc-text-field--invalid, .form__error-message ~ *) :is(input, textarea)";
+/** Milliseconds after which an order goes on unchecked: a connection may hang for minutes. */
+const longestCheck = 5000;
 
 /** Guests at the bar get their food when it is ready. */
 const hasFulfillmentTime = (method: MenuFulfillmentMethod, { tag }: OrderOrigin): boolean =>
@@ -34,6 +36,8 @@ const hasFulfillmentTime = (method: MenuFulfillmentMethod, { tag }: OrderOrigin)
 export interface Submission {
   /** What the accept button does once the order is complete. */
   readonly proceed: () => void;
+  /** Leads to the customer, with the focus on what is still to be entered. */
+  readonly goToMissingField: () => void;
   /** It is being placed, or has been. */
   readonly isOnItsWay: Dynamic<boolean>;
   /** The backend is being asked. */
@@ -98,22 +102,28 @@ export function orderSubmission(env: NewOrderEnv, state: NewOrderState): Submiss
       place();
     },
   });
-  const goOn = (): void =>
-    hasFulfillmentTime(method.choice.currentChoice.read(), form.origin.read()) ? timeDialog.write(true) : place();
-  /** To the first field that lacks something. */
-  function goBack(): void {
+  function goOn(): void {
+    const isTimed = hasFulfillmentTime(method.choice.currentChoice.read(), form.origin.read());
+    if (isTimed && form.keptTime.read() === undefined) timeDialog.write(true);
+    else place();
+  }
+  function goToMissingField(): void {
     const result = form.result.read();
     if (result.ok || result.error.errors.length === 0) return;
     tab.currentChoice.write("TabDelivery");
-    document.querySelector<HTMLElement>(faultyField)?.focus();
+    const isMeant = ({ dataset }: HTMLElement): boolean => result.error.fieldIds.includes(dataset["fieldId"] ?? "");
+    const fields = document.querySelectorAll<HTMLElement>(".till-form [data-field-id]");
+    [...fields].find(isMeant)?.querySelector<HTMLElement>("input, textarea")?.focus();
   }
-  const showDiagnostics = diagnosticsDialog(diagnostics, { goOn, goBack });
+  const showDiagnostics = diagnosticsDialog(diagnostics, { goOn, goBack: goToMissingField });
 
   const isLookedUp = form.result.map((result) => result.ok || !result.error.loading || undefined);
   async function validate(signal: AbortSignal): Promise<CheckoutResult<unknown> | undefined> {
     await untilJust(isLookedUp, signal); // whoever goes from the address to the button starts its look-up only by that
     const request = currentRequest();
-    const answer = request && (await backend.validatePhoneOrder(validationOf(request), signal));
+    if (!request) return undefined;
+    const ask = (inTime: AbortSignal) => backend.validatePhoneOrder(validationOf(request), inTime);
+    const answer = await withTimeout(env.timer, longestCheck, ask, signal);
     return answer?.ok ? answer.value : undefined;
   }
   const validating = newRef(0);
@@ -139,6 +149,7 @@ export function orderSubmission(env: NewOrderEnv, state: NewOrderState): Submiss
   }
   return {
     proceed,
+    goToMissingField,
     isOnItsWay: combine(isPlacing, isPlaced, (places, placed) => places || placed),
     isRunning: combine(isPlacing, validating.dynamic, (places, validates) => places || validates > 0),
     isUncertain,

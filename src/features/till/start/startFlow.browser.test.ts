@@ -3,10 +3,12 @@ import { dishes, drinks, sampleRestaurantId } from "../../../../sim/sampleIds.ts
 import { handClock } from "../../../core/handClock.fixture.ts";
 import { SortedMap } from "../../../core/sortedMap.ts";
 import { memoryStorage } from "../../../core/storage.ts";
-import { addMilliseconds } from "../../../core/utcTime.ts";
+import type { Storage } from "../../../core/storage.ts";
+import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
 import { UUID } from "../../../core/uuid.ts";
 import type { MenuEntityId } from "../../../core/uuid.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
+import { newRootEvent } from "../../../fennic/event.ts";
 import { newSlot } from "../../../fennic/dom/slot.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { CheckoutRequest } from "../../../model/checkout/checkoutRequest.ts";
@@ -27,6 +29,7 @@ import {
   inputOf,
   lines,
   noDialog,
+  press,
   pressId,
   texts,
   wait,
@@ -36,19 +39,29 @@ import { testSession } from "../../testSession.fixture.ts";
 import { newOrderInitFlow } from "./startFlow.ts";
 import type { NewOrderInitMode } from "./startFlow.ts";
 
-const restaurant = testRestaurant({ id: sampleRestaurantId, posEnabled: true });
+const restaurant = testRestaurant({ id: sampleRestaurantId, posEnabled: true, vekServingLocationsEnabled: true });
 const takeaway: NewOrderInitMode = {
   tag: "InitNewOrder",
   fulfillmentMethod: "Takeaway",
   mRestaurantId: sampleRestaurantId,
 };
-const edit: NewOrderInitMode = { tag: "InitEditOrder", orderId: OrderId(8), restaurantId: sampleRestaurantId };
 
+const change: NewOrderInitMode = { tag: "InitEditOrder", orderId: OrderId(8), restaurantId: sampleRestaurantId };
 const unbilled = testOrder(8, { hasOrderDraft: true, invoiceInfo: undefined, receiptInfo: undefined });
 /** The till with a phone customer's order of that dish: unfinished, or placed. The restaurant takes none for a certain time. */
 function open(
   mode: NewOrderInitMode,
-  { dish = dishes.tiramisu, placed = unbilled }: { readonly dish?: MenuEntityId; readonly placed?: OrderInfo } = {},
+  {
+    dish = dishes.tiramisu,
+    order = unbilled,
+    storage,
+    ...customer
+  }: {
+    readonly dish?: MenuEntityId;
+    readonly order?: OrderInfo;
+    readonly phone?: undefined;
+    readonly storage?: Storage;
+  } = {},
 ) {
   const item = {
     checkoutTrackingItem: { list: undefined, trackingId: UUID("00000000-0000-4000-8000-000000000001") },
@@ -60,11 +73,12 @@ function open(
   let draft = withDraftItem(null, "cartState", { ...cart, restaurantId: sampleRestaurantId });
   draft = withDraftItem(draft, "fulfillmentMethod", "Takeaway");
   draft = withDraftItem(draft, "origin", { tag: "Phone" });
-  draft = withDraftItem(draft, "phone", "512100201");
-  const userStorage = memoryStorage();
-  userStorage.setRawItem(userItems.draftOrder.key, JSON.stringify(draft));
-  const held = { draft, losesAnswers: false };
-  const live = newRef(placed);
+  draft = withDraftItem(draft, "phone", "phone" in customer ? undefined : "512100201");
+  const userStorage = storage ?? memoryStorage();
+  if (!storage) userStorage.setRawItem(userItems.draftOrder.key, JSON.stringify(draft));
+  const held = { draft, hangs: false, losesAnswers: false };
+  const back = newRootEvent<void>();
+  const live = newRef(order);
   const allOrders = newRef<readonly OrderInfo[]>([]);
   const menus = newRef(new Map([[sampleRestaurantId, usualMenu]]));
 
@@ -77,10 +91,10 @@ function open(
       : { tag: "CheckoutFailure", errors: [], fatalError: [{ tag: "DelayedDeliveryOutsideOfOrderingHours" }] };
   const session = testSession({
     backend: {
-      getInvoiceCompanyData: async () => ({ ok: false, error: "" }),
       getOrderDetails: async () => ({ ok: true, value: { order: live.read() } }),
       getOrderDraft: async () => ({ ok: true, value: held.draft }),
       async placePhoneOrder({ checkoutRequest, existingOrderId }) {
+        if (held.hangs) await new Promise(() => {});
         if (held.losesAnswers) {
           held.draft = checkoutRequest.draft ?? null;
           done.push(existingOrderId ?? "new");
@@ -93,7 +107,9 @@ function open(
       validatePhoneOrder: async ({ checkoutRequest }) => ({ ok: true, value: check(checkoutRequest) }),
     },
     deliveryStore: emptyDeliveryStore,
+    backButtonClicked: back.event,
     getAutoCrossSellingWeights: async () => new Map(),
+    hasServingLocations: constDyn(true),
     menuStore: { menusVek: menus.dynamic },
     now: () => addMilliseconds(clock.now(), slept),
     orderStore: { addOrder() {}, allOrders: allOrders.dynamic, order: () => live.dynamic, syncNow: async () => {} },
@@ -119,7 +135,7 @@ function open(
   });
   /** The device does, and its timers with it. */
   const sleep = (ms: number): void => void (slept += ms);
-  return { allOrders, clock, done, held, leave, live, menus, sleep };
+  return { allOrders, clock, done, goBack: back.fire, held, leave, live, menus, sleep, userStorage };
 }
 
 test("an order of a restaurant that isn't one's own says so; a new one can be taken for another", () => {
@@ -149,19 +165,21 @@ test("after a time that the restaurant refuses, staff choose another", async () 
   await vi.waitFor(() => expect(done).toEqual(["CheckoutFailure", "CheckoutSuccess", "order 8"]));
 });
 
+const noAnswer: unknown = expect.stringContaining("No answer");
+
 test("an order whose answer got lost isn't placed again, whatever staff and the menu change meanwhile", async () => {
   const { allOrders, done, held, menus } = open(takeaway);
   held.losesAnswers = true;
   pressId("NewOrder.accept");
   await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual(["new"]));
+  await vi.waitFor(() => expect(done).toEqual(["new", noAnswer]));
   enter(inputOf("NewOrder.customer.fullName"), "Ela");
   allOrders.write([{ ...unbilled, restaurantId: sampleRestaurantId }]);
   menus.write(new Map([[sampleRestaurantId, { ...usualMenu, promotions: new SortedMap(PromotionId) }]]));
   await wait(50);
   pressId("NewOrder.accept");
   await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual(["new", 8, "order 8"]));
+  await vi.waitFor(() => expect(done).toEqual(["new", noAnswer, 8, noAnswer, "order 8"]));
 });
 
 test.each([
@@ -173,16 +191,16 @@ test.each([
   held.losesAnswers = true;
   pressId("NewOrder.accept");
   await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual(["new"]));
+  await vi.waitFor(() => expect(done).toEqual(["new", noAnswer]));
   if (isLeft) leave();
   if (isThere) allOrders.write([{ ...unbilled, restaurantId: sampleRestaurantId }]);
   await clock.pass(5000);
   await wait(20);
-  expect(done[1]).toEqual(next);
+  expect(done[2]).toEqual(next);
 });
 
 test("what a colleague changes while staff are asked for the time isn't undone", async () => {
-  const { done, held } = open(edit);
+  const { done, held } = open(change);
   await vi.waitFor(() => pressId("NewOrder.accept"));
   await dialogOpened();
   held.draft = withDraftItem(held.draft, "userNote", "No sugar");
@@ -195,7 +213,7 @@ test("what a colleague changes while staff are asked for the time isn't undone",
 });
 
 test("an invoice that a colleague has issued meanwhile changes too; after a receipt nothing does", async () => {
-  const { done, live } = open(edit);
+  const { done, live } = open(change);
   const accept = await vi.waitFor(() => byId("NewOrder.accept"));
   accept.click();
   await dialogOpened();
@@ -213,8 +231,113 @@ test.each([
   ["billed", { receiptInfo: testOrder(8).receiptInfo }, "Cannot edit order"],
   ["cancelled", { invalidation: decided.invalidation }, "The order has already been cancelled."],
 ])("an order that was %s before isn't opened, whatever address leads there", async (_, changes, problem) => {
-  open(edit, { placed: { ...unbilled, ...changes } });
+  open(change, { order: { ...unbilled, ...changes } });
   await vi.waitFor(() => expect(texts("h2")).toEqual([problem]));
+});
+
+const dishNames = () => lines(".swipeable__view:not([inert]) .cart-line__name");
+const tableMode = (number: number) => ({
+  dineInLocation: { tag: "Table", number } as const,
+  restaurantId: sampleRestaurantId,
+});
+
+test("while the connection hangs staff are told so, and not only once they give up", async () => {
+  const { clock, done, held } = open(takeaway);
+  held.hangs = true;
+  pressId("NewOrder.accept");
+  await choose("asap");
+  await clock.pass(3000);
+  expect(done).toEqual([noAnswer]);
+});
+
+test("the device's back button leads from the customer to the cart at once", () => {
+  const { goBack } = open(takeaway);
+  const shownTab = () => texts("[role=tab][aria-selected=true]").join();
+  byId("NewOrder.tab").querySelectorAll<HTMLElement>("[role=tab]")[1]!.click();
+  expect(shownTab()).toContain("Customer");
+  goBack();
+  expect(shownTab()).toContain("Menu");
+});
+
+test("who accepts by the keyboard is led to what is missing, and on to the next step", async () => {
+  open({ ...takeaway, fulfillmentMethod: "Delivery" }, { phone: undefined });
+  byId("NewOrder.accept").focus();
+  pressId("NewOrder.accept");
+  expect(document.activeElement).toBe(inputOf("NewOrder.customer.phone"));
+  pressId("NewOrder.accept");
+  const dialog = await dialogOpened();
+  expect([...dialog.querySelectorAll<HTMLElement>("*")].filter(({ tabIndex }) => tabIndex > 0)).toEqual([]);
+  pressId("DiagnosticsDialog.close");
+  await noDialog();
+  expect(document.activeElement).toBe(inputOf("NewOrder.customer.phone"));
+});
+
+test("dishes that were entered for one table come along to another only if staff want them to", async () => {
+  const at = (number: number): NewOrderInitMode => ({ tag: "InitNewDineInOrder", ...tableMode(number) });
+  const { leave, userStorage: storage } = open(at(4));
+  const question = () => lines("[role=dialog] .mdc-dialog__content")[0];
+  expect(question()).toContain("Pick up");
+  await dialogOpened();
+  pressId("EnteredForOthers.accept");
+  await noDialog();
+  leave();
+  open(at(4), { storage }).leave();
+  expect(question()).toBe(undefined);
+
+  open(at(6), { storage });
+  expect(question()).toContain("Table 4");
+  expect(dishNames()).toEqual(["Tiramisu"]);
+  await dialogOpened();
+  pressId("EnteredForOthers.cancel");
+  await noDialog();
+  expect(dishNames()).toEqual([]);
+  expect(storage.getRawItem(userItems.draftOrder.key)).not.toContain("trackingId");
+});
+
+test("what has been added to a placed order is still there once another table is chosen for it", async () => {
+  const order = { orderId: OrderId(8), restaurantId: sampleRestaurantId };
+  const { leave, userStorage: storage } = open({ tag: "InitEditDineInOrder", ...order, ...tableMode(4) });
+  await vi.waitFor(() => press(".tilesmenu__products .tilesgrid__tile"));
+  const chosen = dishNames();
+  expect(chosen).toHaveLength(2);
+  pressId("NewOrder.selectServingPoint");
+  leave();
+  const { leave: thinkBetter } = open({ tag: "InitEditDineInOrder", ...order, ...tableMode(6) }, { storage });
+  await vi.waitFor(() => expect(dishNames()).toEqual(chosen));
+  thinkBetter();
+  open({ tag: "InitEditOrder", ...order }, { storage });
+  await vi.waitFor(() => expect(dishNames()).toEqual(["Tiramisu"]));
+});
+
+test("staff read that a dish of a placed order has left the menu before they accept its change", async () => {
+  const { catalogue } = usualMenu;
+  const [dish] = unbilled.items.flat();
+  const order = { ...unbilled, items: [[{ ...dish!, name: "Tiramisu", note: undefined, quantity: 1 }]] };
+  const { done, menus } = open(change, { order });
+  const products = new Map([...catalogue.products].filter(([id]) => id !== dishes.tiramisu));
+  menus.write(new Map([[sampleRestaurantId, { ...usualMenu, catalogue: { ...catalogue, products } }]]));
+  await vi.waitFor(() => pressId("NewOrder.accept"));
+  const dialog = await dialogOpened();
+  expect(dialog.innerText).toMatch(/Tiramisu.*: No longer on the menu/);
+  dialog.querySelector<HTMLElement>("[type=submit]")!.click();
+  await vi.waitFor(() => expect(dialog.isConnected).toBe(false));
+  await choose("asap");
+  await vi.waitFor(() => expect(done).toEqual(["CheckoutSuccess", "order 8"]));
+});
+
+test("the time that a customer was promised holds when their order is changed, unless staff want another", async () => {
+  const status = { tag: "Accepted", deliveryTime: UTCTime("2025-03-05T12:20Z") } as const;
+  const confirmation = { ...decided.confirmation!, status };
+  const order: OrderInfo = { ...unbilled, confirmation, fulfillmentMethod: { tag: "Takeaway", pickupCode: undefined } };
+  const { done, leave } = open(change, { order });
+  await vi.waitFor(() => expect(lines(".delivery-zone")).toEqual(["Order delivery time: 13:20 Change"]));
+  pressId("NewOrder.accept");
+  await vi.waitFor(() => expect(done).toEqual(["CheckoutSuccess", "order 8"]));
+  leave();
+  open(change, { order });
+  await vi.waitFor(() => pressId("NewOrder.changeTime"));
+  pressId("NewOrder.accept");
+  await choose("asap");
 });
 
 test("nobody is asked twice about a dish that can't be had that way", async () => {

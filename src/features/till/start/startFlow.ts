@@ -7,9 +7,10 @@ import { dynWidgetWith, refreshDynOn } from "../../../fennic/dom/dynWidget.ts";
 import { forEachDyn, holdUniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { leftmost, newRootEvent } from "../../../fennic/event.ts";
+import { storeOrLog } from "../../../fennic/persistent.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { tickEvery } from "../../../fennic/tickEvery.ts";
-import { translateText } from "../../../i18n/texts.ts";
+import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { OrderId, RestaurantId } from "../../../model/ids.ts";
 import type { Weights } from "../../../model/menu/crossSelling.ts";
 import { filterPromotionsForConsumer, MenuDocument } from "../../../model/menu/menuDocument.ts";
@@ -17,18 +18,22 @@ import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
 import type { RestaurantPhoneCall } from "../../../model/orders/phoneCall.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
+import { orderDraftItems } from "../../../model/storedItems.ts";
 import { isDialogOpen } from "../../../ui/dialogStack.ts";
 import { loadingIndicator } from "../../../ui/elements.ts";
 import { loadPageData } from "../../../ui/loading.ts";
+import { confirmDialog } from "../../../ui/messageBox.ts";
 import type { Session } from "../../session.ts";
 import type { MenuPanelChoice } from "../menu/sections.ts";
 import { openEditedOrder } from "../newOrder/editedOrder.ts";
 import { openDraft } from "../newOrder/orderDraft.ts";
+import type { OpenDraft } from "../newOrder/orderDraft.ts";
 import type { NewOrderEnv } from "../newOrder/newOrderEnv.ts";
 import { newOrderScreen, scrollPositions } from "../newOrder/newOrderView.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { OrderWithDraft } from "../orderWithDraft.ts";
+import { enteredForOthers } from "./enteredFor.ts";
 import { newOrderInitPage, newOrderProblemPage, restaurantSelectionPage } from "./restaurantPage.ts";
 
 /** What the till is opened for. */
@@ -99,7 +104,10 @@ export function newOrderInitFlow(env: NewOrderInitEnv): () => void {
         : newOrderProblemPage(env, translateText("_common.generic.errors.unauthorized"));
     }
     const orderId = "orderId" in env.mode ? env.mode.orderId : undefined;
-    if (orderId === undefined) return orderVisit(env, { restaurant, phoneCall, edited: undefined });
+    if (orderId === undefined) {
+      const visit = newRef({ restaurant, phoneCall, edited: undefined });
+      return dynWidgetWith(visit.dynamic, (begun) => orderVisit(env, begun, () => visit.write({ ...begun })));
+    }
     const ids = { orderId, restaurantId: restaurant.id };
     const { answer, loadAgain: loadAnew } = loadPageData((signal) => loadOrderWithDraft(env, ids, signal));
     dynWidgetWith(answer, (edited) => {
@@ -159,14 +167,31 @@ interface Visit {
   readonly edited: (OrderWithDraft & { readonly loadAnew: () => void }) | undefined;
 }
 
+/** Dishes that were entered for others come along only if staff want them to. */
+function askForOthersDishes({ mode }: NewOrderInitEnv, draft: OpenDraft, beginAnew: () => void): void {
+  const place = enteredForOthers(draft.read(), initialOrder(mode));
+  if (place === undefined) return;
+  confirmDialog()({
+    header: translateWith("views.newOrder.enteredFor.question", { place }),
+    accept: translateText("views.newOrder.enteredFor.keep"),
+    cancel: translateText("views.newOrder.enteredFor.drop"),
+    testId: "EnteredForOthers",
+    yes() {},
+    no() {
+      draft.close();
+      beginAnew();
+    },
+  });
+}
+
 /** One stay on the order screen, however often a new menu builds it anew. */
-function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Visit): void {
+function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Visit, beginAnew = (): void => {}): void {
   const { getAutoCrossSellingWeights, menuStore, now, timer, userStorage } = env;
   const autoCrossSellingWeights = newRef<Weights>(new Map());
   scopedTasks()(async (signal) =>
     autoCrossSellingWeights.write(await getAutoCrossSellingWeights(restaurant.id, signal)),
   );
-  const opened = edited && openEditedOrder(env, edited.orderInfo.id, edited.draft);
+  const opened = edited && openEditedOrder(env, edited);
   const storage = opened?.storage ?? userStorage;
   const draft = openDraft(storage);
   let end = opened?.leave;
@@ -178,6 +203,7 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
     draft.leave();
     end?.();
   });
+  if (!edited && !phoneCall) askForOthersDishes(env, draft, beginAnew);
   const isBusy = newRef(false);
   const selectedSection = newRef<MenuPanelChoice | undefined>(undefined);
   const renewal = newRootEvent<void>();
@@ -197,6 +223,11 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
       ...env,
       ...initialOrder(env.mode),
       autoCrossSellingWeights: autoCrossSellingWeights.dynamic,
+      changeDineInLocation(restaurantId) {
+        end = opened?.pause; // they come back with the table, and go on with the dishes
+        storeOrLog(orderDraftItems.tab, draft.storage, "TabMenu");
+        env.changeDineInLocation(restaurantId);
+      },
       draft,
       firstBuild: isFirst,
       isBusy,

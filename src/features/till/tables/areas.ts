@@ -1,4 +1,5 @@
 import { equal } from "../../../core/schema.ts";
+import { translateWith } from "../../../i18n/texts.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { Position, ServingArea, ServingPoint, ServingPointShape } from "../../../model/orders/servingArea.ts";
@@ -23,8 +24,12 @@ export const locationOf = ({ id, name }: ServingArea, point: ServingPoint): Dine
   areaName: name,
   pointName: point.name,
 });
+export function tableName(location: DineInLocation): string {
+  const number = location.tag === "Table" ? `${location.number}` : `${location.pointName}, ${location.areaName}`;
+  return translateWith("order.attributes.tableNumber", { number });
+}
 /** A room may get another name while guests sit there. */
-const isSamePlace = (a: DineInLocation, b: DineInLocation): boolean =>
+export const isSamePlace = (a: DineInLocation, b: DineInLocation): boolean =>
   a.tag === "ServingLocation" && b.tag === "ServingLocation"
     ? a.areaId === b.areaId && a.pointName === b.pointName
     : equal(DineInLocation, a, b);

@@ -1,0 +1,87 @@
+import { equal } from "../../../core/schema.ts";
+import type { CartState, StoredCartItem } from "../../../model/checkout/cartState.ts";
+import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import { readDraftItem } from "../../../model/checkout/draftItems.ts";
+import { CustomProductKey, ProductKey } from "../../../model/menu/cartKeys.ts";
+import type { ItemInfo, ModifierDescription, ParameterDescription } from "../../../model/orders/item.ts";
+import { orderLines } from "../../../model/orders/orderInfo.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { modifierItemText } from "../../../model/orders/orderTexts.ts";
+
+// The backend takes only dishes of today's menu. One that has left it stays in its order as if it had been typed in: with the
+// name and the price that it has there.
+
+const choicesOf = (parameters: readonly ParameterDescription[]): readonly string[] =>
+  parameters.map(({ choice }) => choice);
+const modifierTexts = ({ addedItems, removedItems }: ModifierDescription): readonly string[] => [
+  ...removedItems.map((item) => `- ${modifierItemText(item)}`),
+  ...addedItems.map((item) => `+ ${modifierItemText(item)}`),
+];
+
+function asTypedIn({ description, name, unitPrice: price }: ItemInfo): CustomProductKey {
+  if (description.tag === "NoDescription") return { name, price, vatRate: undefined };
+  const { vatRate } = description;
+  if (description.tag !== "ProductDescription") return { name, price, vatRate };
+  const { modifiers, parameters, productParts } = description;
+  const ofParts = productParts.flatMap((part, i) => [
+    ...(productParts.length > 1 ? [`${i + 1}. ${part.product}`] : []),
+    ...choicesOf(part.parameters),
+    ...part.modifiers.flatMap(modifierTexts),
+  ]);
+  const all = [name, ...choicesOf(parameters), ...ofParts, ...modifiers.flatMap(modifierTexts)];
+  return { name: all.join(", "), price, vatRate };
+}
+
+interface PlacedOrder {
+  readonly originalDraft: OrderDraft | undefined;
+  readonly originalOrderInfo: OrderInfo | undefined;
+}
+
+type Lines = readonly StoredCartItem[];
+const isSameLine = (a: StoredCartItem, b: StoredCartItem): boolean =>
+  a.checkoutTrackingItem?.trackingId === b.checkoutTrackingItem?.trackingId &&
+  a.note === b.note &&
+  equal(ProductKey, a.key, b.key);
+
+/** The cart with what is off the menu as it was ordered, if it was. */
+export function withDishesAsOrdered(
+  { originalDraft = null, originalOrderInfo }: PlacedOrder,
+  state: CartState,
+  isOffMenu: (line: StoredCartItem) => boolean,
+): CartState {
+  const before: Lines = readDraftItem(originalDraft, "cartState")?.items ?? [];
+  const groups = originalOrderInfo?.items ?? [];
+  // Each line of a cart becomes a group of the order, and a combo's has several dishes.
+  const areAlike = before.every(({ note, quantity }, i) =>
+    groups[i]?.every((dish) => dish.note === note && dish.quantity === quantity),
+  );
+  function asOrdered(line: StoredCartItem): Lines {
+    const group = areAlike ? groups[before.findIndex((one) => isSameLine(one, line))] : undefined;
+    if (!group) return [line];
+    return group.map((dish, i) => ({
+      ...line,
+      checkoutTrackingItem: i === 0 ? line.checkoutTrackingItem : undefined,
+      key: { tag: "CustomProduct", contents: asTypedIn(dish) },
+    }));
+  }
+  return { ...state, items: state.items.flatMap((line) => (isOffMenu(line) ? asOrdered(line) : line)) };
+}
+
+/** Whether a dish that was typed in stands for one that the order had from the menu. */
+export const isOrderedDish = ({ originalOrderInfo }: PlacedOrder, key: CustomProductKey): boolean =>
+  originalOrderInfo !== undefined &&
+  orderLines(originalOrderInfo).some(
+    (line) => line.description.tag === "ProductDescription" && equal(CustomProductKey, asTypedIn(line), key),
+  );
+
+/** The order before a change, with such dishes called as they are now: the kitchen has nothing to do about them. */
+export function withNamesOf(now: OrderInfo, old: OrderInfo): OrderInfo {
+  const typedIn = orderLines(now).filter(({ description }) => description.tag === "TextDescription");
+  function renamed(line: ItemInfo): ItemInfo {
+    if (line.description.tag !== "ProductDescription") return line;
+    const { name, price } = asTypedIn(line);
+    const same = typedIn.find((one) => one.name === name && one.unitPrice === price && one.note === line.note);
+    return same ? { ...line, name, description: same.description } : line;
+  }
+  return { ...old, items: old.items.map((group) => group.map(renamed)) };
+}
