@@ -27,7 +27,7 @@ const never = (): Promise<never> => new Promise(() => {});
 const testOrder = (id: number, changes: Partial<OrderInfo> = {}): OrderInfo =>
   anyOrder(id, { invoiceInfo: undefined, ...changes });
 const { restaurantId } = testOrder(1);
-const unbilled = { invoiceInfo: undefined, receiptInfo: undefined };
+const unbilled = { hasOrderDraft: true, invoiceInfo: undefined, receiptInfo: undefined };
 /** The draft of a cart whose lines have these numbers. */
 const draftOf = (...lines: readonly number[]): OrderDraft =>
   withDraftItem(null, "cartState", {
@@ -54,7 +54,6 @@ function openRestaurant(placed: Partial<OrderInfo> = {}) {
     const items = lineNumbers(draft).flatMap(() => testOrder(id).items.slice(0, 1));
     const updatedAt = (noon + ++changes) as UTCTime;
     const order = testOrder(id, {
-      hasOrderDraft: true,
       ...unbilled,
       items,
       restaurantId,
