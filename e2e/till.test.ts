@@ -34,8 +34,23 @@ const ordersAfter = (world: World, count: number): readonly (readonly string[])[
     .filter(({ invalidation }) => !invalidation)
     .map(linesOf);
 
+/** Runs in the page: so many presses of the Tab key surely don't lead past the element. */
+function stopsBefore(element: Element): number {
+  const canStop = (one: HTMLElement): boolean =>
+    one.tabIndex >= 0 && !one.matches(":disabled, [inert] *, [type=radio]") && one.getClientRects().length > 0;
+  const stops = [...document.querySelectorAll<HTMLElement>("a, button, input, select, textarea, [tabindex]")].filter(
+    canStop,
+  );
+  const isAfter = (one: Node, other: Node): boolean =>
+    (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_PRECEDING) !== 0;
+  const between = stops.filter((one) => isAfter(one, document.activeElement ?? document) && isAfter(element, one));
+  return Math.floor(between.length * 0.8);
+}
 async function keysTo(page: Page, key: string, target: Locator): Promise<void> {
   await target.first().waitFor();
+  // Each look at the page takes as long as a press.
+  if (key === "Tab")
+    for (let i = await target.first().evaluate(stopsBefore); i > 0; i--) await page.keyboard.press(key);
   const hasFocus = () => target.first().evaluate((element) => element.contains(document.activeElement));
   for (let i = 0; i < 200 && !(await hasFocus()); i++) await page.keyboard.press(key);
   await expect.poll(() => hasFocus()).toBe(true);

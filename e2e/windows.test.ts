@@ -22,7 +22,7 @@ test("what a closed program owes is done once, though its windows open together"
       const work = owedKinds.tickets.encode([confirmation!]);
       return [
         `${staffId}:tickets:${id}`,
-        JSON.stringify({ id: `${id}`, since: UTCTime.encode(world.now()), work }),
+        JSON.stringify({ id: `${id}`, since: UTCTime.encode(world.now()), work, over: [] }),
       ] as const;
     });
     await first.evaluate(async (texts) => {

@@ -41,13 +41,16 @@ export class HttpDevice extends Device {
 
   async open(): Promise<this> {
     const server = createServer((request, response) => {
-      void this.#serve(request).then(
-        (answer) => {
-          if (answer === undefined) request.socket.destroy();
-          else response.writeHead(answer.status, { "Content-Type": "application/json" }).end(answer.body);
-        },
-        (error: unknown) => response.writeHead(500).end(String(error)),
-      );
+      const { method = "GET", url: path = "/" } = request;
+      void bodyOf(request)
+        .then((body) => this.answer({ method, path, body }))
+        .then(
+          (answer) => {
+            if (answer === undefined) request.socket.destroy();
+            else response.writeHead(answer.status, { "Content-Type": "application/json" }).end(answer.body);
+          },
+          (error: unknown) => response.writeHead(500).end(String(error)),
+        );
     });
     await new Promise<void>((resolve, reject) => {
       server.once("error", reject);
@@ -67,11 +70,10 @@ export class HttpDevice extends Device {
   }
 
   /** Undefined: the connection breaks. */
-  async #serve(request: IncomingMessage): Promise<HttpAnswer | undefined> {
+  async answer(request: HttpRequest): Promise<HttpAnswer | undefined> {
     const late = this.strike("late");
     if (late > 0) await new Promise((resolve) => setTimeout(resolve, late));
-    const body = await bodyOf(request);
-    if (body.length >= (this.faults.breakAfter ?? Infinity)) return void this.strike("breakAfter");
-    return this.#answer({ method: request.method ?? "GET", path: request.url ?? "/", body });
+    if (request.body.length >= (this.faults.breakAfter ?? Infinity)) return void this.strike("breakAfter");
+    return this.#answer(request);
   }
 }

@@ -41,7 +41,7 @@ export class TcpDevice extends Device {
   }
 
   async open(): Promise<this> {
-    const server = createServer((socket) => void this.#serve(socket));
+    const server = createServer((socket) => void this.serve(socket));
     await new Promise<void>((resolve, reject) => {
       server.once("error", reject);
       server.listen(this.#port, "127.0.0.1", resolve);
@@ -76,7 +76,8 @@ export class TcpDevice extends Device {
     return leave;
   }
 
-  async #serve(socket: Socket): Promise<void> {
+  /** What happens at its port; tests without a network connect here. */
+  async serve(socket: Socket): Promise<void> {
     this.#sockets.add(socket);
     socket.setNoDelay(); // a reply in pieces would wait for the receipt of the first
     socket.on("error", () => {}); // its close follows

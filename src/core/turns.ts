@@ -7,18 +7,22 @@ const lastTurns = new Map<unknown, Promise<void>>();
 export const isInUse = (subject: unknown): boolean => lastTurns.has(subject);
 
 /**
- * Runs the task once those for the same subject that came before it in this window have ended, however they did. A kill waits
- * for none; without a signal nobody kills it.
+ * Runs the task once those for the same subject that came before it in this window have ended, however they did; at once when
+ * there are none. A kill waits for none; without a signal nobody kills it.
  */
 export function inOwnTurn<T>(subject: unknown, task: Task<T>, signal = new AbortController().signal): Promise<T> {
-  const turn = (lastTurns.get(subject) ?? Promise.resolve()).then(() => {
-    signal.throwIfAborted();
-    return task(signal);
-  });
-  const end = (): void => {
-    if (lastTurns.get(subject) === over) lastTurns.delete(subject);
-  };
-  const over = turn.then(end, end);
+  const before = lastTurns.get(subject);
+  let end = (): void => {};
+  const over = new Promise<void>((resolve) => (end = resolve));
   lastTurns.set(subject, over);
-  return abortable(turn, signal);
+  async function run(): Promise<T> {
+    try {
+      signal.throwIfAborted();
+      return await task(signal);
+    } finally {
+      if (lastTurns.get(subject) === over) lastTurns.delete(subject);
+      end();
+    }
+  }
+  return abortable(before ? before.then(run) : run(), signal);
 }

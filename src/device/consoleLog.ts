@@ -52,7 +52,7 @@ function storeLine(level: LogRecord["level"], values: readonly unknown[]): void 
   if (waiting.length >= maxWaiting) return; // the database doesn't answer
   const message = values.map(plainText).join(" ");
   waiting.push({ timestamp: new Date().toISOString(), sessionId, level, message });
-  if (waiting.length === 1) void inOwnTurn(logs, writeWaiting);
+  if (waiting.length === 1) void inOwnTurn(logs, () => Promise.resolve().then(writeWaiting)); // with what is logged in the same moment
 }
 
 export async function removeOldLogs(maxCount = maxRecords): Promise<void> {

@@ -6,27 +6,25 @@ import { constDyn, newRootDynamic } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 
 // Several windows of the program may be open on one device, with one storage. A host without locks shows only one.
-const locks = typeof navigator === "undefined" ? undefined : (navigator as { readonly locks?: LockManager }).locks;
+const hostLocks = (): LockManager | undefined =>
+  (globalThis as { readonly navigator?: { readonly locks?: LockManager } }).navigator?.locks;
 
-const takeTurn = <T>(name: string, task: Task<T>, signal: AbortSignal): Promise<T> =>
-  inOwnTurn(
-    name,
-    async (running) => {
-      if (!locks) return task(running);
-      const turn = { hasCome: false };
-      try {
-        return await locks.request(name, { signal: running }, () => {
-          turn.hasCome = true;
-          return task(running);
-        });
-      } catch (error) {
-        const isBlocked = !turn.hasCome && error instanceof DOMException && error.name === "SecurityError";
-        if (!isBlocked) throw error;
-        return task(running); // a browser that gives the page no storage gives it no locks either
-      }
-    },
-    signal,
-  );
+async function takeTurn<T>(name: string, task: Task<T>, signal: AbortSignal): Promise<T> {
+  const locks = hostLocks();
+  if (!locks) return inOwnTurn(name, task, signal);
+  const turn = { hasCome: false };
+  try {
+    const ending = locks.request(name, { signal }, () => {
+      turn.hasCome = true;
+      return task(signal);
+    });
+    return await abortable(ending, signal);
+  } catch (error) {
+    const isBlocked = !turn.hasCome && error instanceof DOMException && error.name === "SecurityError";
+    if (!isBlocked) throw error;
+    return inOwnTurn(name, task, signal); // a browser that gives the page no storage gives it no locks either
+  }
+}
 
 /** The tasks of this window that have or want their turn. */
 const underWay = new Set<Promise<unknown>>();
@@ -48,7 +46,7 @@ export async function whenTurnsEnd(signal: AbortSignal): Promise<void> {
  * ends, be it that the window closes; then the next one takes over.
  */
 export function newWindowDuty(name: string): Dynamic<boolean> {
-  if (!locks) return constDyn(true);
+  if (!hostLocks()) return constDyn(true);
   const isOurs = newRootDynamic(false);
   const holdUntilKilled: Task<void> = (signal) => {
     isOurs.set(true);

@@ -1,7 +1,7 @@
 import { array, optional, record, string } from "../core/schema.ts";
 import type { Schema, TypeOf } from "../core/schema.ts";
 import { SentOrder } from "./checkout/sentOrder.ts";
-import { OwedReceipt } from "./fiscal/owedReceipt.ts";
+import { OpenReceipt, OwedReceipt } from "./fiscal/owedReceipt.ts";
 import { SentInvoice } from "./invoices/sentInvoice.ts";
 import { Confirmation } from "./orders/confirmation.ts";
 import { OrderInfo } from "./orders/orderInfo.ts";
@@ -21,6 +21,8 @@ export const owedKinds = {
   cancellations: OwedCancellation,
   /** By the order's id, as the receipts below. */
   invoices: SentInvoice,
+  /** By the printer's address. */
+  openReceipts: OpenReceipt,
   orderChanges: OwedOrderChange,
   placements: SentOrder,
   receipts: OwedReceipt,

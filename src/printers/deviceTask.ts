@@ -4,7 +4,7 @@ import { withPrinterConnection } from "../device/printerConnection.ts";
 import { socketReceiveUntil, socketSendText } from "../device/tcpSocket.ts";
 import type { TcpAddress } from "../device/tcpSocket.ts";
 import { translateText } from "../i18n/texts.ts";
-import { Refusal, Silence } from "./outcome.ts";
+import { Refusal } from "./outcome.ts";
 import type { FiscalTaskError } from "./outcome.ts";
 
 /** One connection, for one task. */
@@ -35,7 +35,7 @@ export async function runDeviceTask<T>(
             (waiting) => socketReceiveUntil(end, connection, waiting),
             running,
           );
-          if (reply === undefined) throw new Silence(translateText("print.errors.connectionError"));
+          if (reply === undefined) throw new Error(translateText("print.errors.connectionError"));
           return reply;
         }
         return task({ send, receive, updateStatus });

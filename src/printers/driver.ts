@@ -79,6 +79,8 @@ export interface FiscalDevice<Link> {
   /** Runs a task over a connection of its own. Rejects with a `Refusal`, or with what else has ended it. */
   readonly connect: <T>(task: (link: Link) => Promise<T>) => Promise<T>;
   readonly updateStatus: (text: string) => void;
+  /** Where it is. */
+  readonly address: string;
 }
 export type FiscalTask<Link = never> = (device: FiscalDevice<Link>, signal: AbortSignal) => Promise<FiscalTaskResult>;
 /** The task for a device of that make. */

@@ -29,8 +29,6 @@ export class Refusal extends Error {
 export class UnclearOutcome extends Refusal {}
 /** It will obey once somebody lets it go on, and says nothing then. */
 export class OnHold extends UnclearOutcome {}
-/** The connection stands, and no answer comes. */
-export class Silence extends Error {}
 
 /** The printer refuses, or is in no state to go on. */
 export const deviceFailure = (error: string): FiscalTaskError => ({

@@ -19,6 +19,7 @@ export async function runOnDevice(
   const driver = (await makes[connection.tag].load()) as Driver<FiscalConnection & PaperEnv>;
   const device = {
     updateStatus,
+    address: connection.tag === "Dummy" ? "" : `${connection.host}:${connection.port}`,
     async connect<T>(task: (link: never) => Promise<T>): Promise<T> {
       const outcome = await driver.run({ ...connection, ...env }, updateStatus, task, signal);
       if (!outcome.ok) throw new Refusal(outcome.error);

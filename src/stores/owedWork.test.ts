@@ -50,6 +50,37 @@ test("who waits for a turn finds what the one before has left", async () => {
   expect(windows[1]!.find("7")?.reason).toBe("closing, issued");
 });
 
+test("the parts that are over stay so after a restart, and when the work is noted again", async () => {
+  const texts = memoryTexts();
+  const [first, other] = await openWindows(2, texts);
+  await first!.inTurn("7", (note) => note.write(work("closed")), signal);
+  const pages = new AbortController();
+  const inTheMiddle = first!.settle(
+    "7",
+    async (_, running, parts) => {
+      for (const printer of ["kitchen", "bar", "cellar"]) await parts.note(printer, true);
+      await parts.note("bar", false); // it has failed after all
+      pages.abort();
+      running.throwIfAborted();
+    },
+    pages.signal,
+  );
+  await expect(inTheMiddle).rejects.toThrow("abort");
+  await other!.inTurn("7", (note) => note.write(work("no flour")), signal);
+  const [next] = await openWindows(1, texts);
+  const isOver = vi.fn<(...all: boolean[]) => void>();
+  await next!.settle("7", (_, __, parts) => isOver(...["kitchen", "bar", "cellar"].map(parts.isOver)), signal);
+  expect(isOver).toHaveBeenCalledWith(true, false, true);
+});
+
+test("a window learns of what another has noted when it asks", async () => {
+  const [first, second] = await openWindows(2);
+  await first!.inTurn("7", (note) => note.write(work("closed")), signal);
+  expect(second!.all()).toEqual([]);
+  await second!.renew();
+  expect(second!.find("7")?.reason).toBe("closed");
+});
+
 test("a full database costs nothing, and what nobody has done for a day is forgotten", async () => {
   const errors = vi.spyOn(console, "error").mockReturnValue();
   const texts = memoryTexts();

@@ -1,5 +1,5 @@
 import { decodeJsonTextMaybe, writeJsonText } from "../core/jsonText.ts";
-import { record, string } from "../core/schema.ts";
+import { array, record, string } from "../core/schema.ts";
 import type { Schema, TypeOf } from "../core/schema.ts";
 import { UTCTime } from "../core/utcTime.ts";
 import type { SharedTexts } from "../device/sharedTexts.ts";
@@ -11,6 +11,14 @@ export interface Owed<T> {
   readonly id: string;
   readonly since: UTCTime;
   readonly work: T;
+  /** The parts of it that are. */
+  readonly over: readonly string[];
+}
+
+/** What a piece of work consists of, such as a ticket at each printer: a restart in the middle repeats none that is over. */
+export interface Parts {
+  readonly isOver: (part: string) => boolean;
+  readonly note: (part: string, isOver: boolean) => Promise<void>;
 }
 
 /** How far one piece of work has come, for the one whose turn it is: nobody acts on what was true before. */
@@ -18,6 +26,7 @@ export interface Note<T> {
   readonly read: () => T | undefined;
   /** To be waited for before each step that can't be taken back. Undefined: nothing is left to do. */
   readonly write: (work: T | undefined) => Promise<void>;
+  readonly parts: Parts;
 }
 
 /**
@@ -32,13 +41,28 @@ interface OwedWork<T> {
     signal: AbortSignal,
   ) => Promise<R>;
   /** Does the noted work in its turn, unless it has been done; its failure strikes it out too, since staff are told. */
-  readonly settle: (id: string, task: (work: T, signal: AbortSignal) => unknown, signal: AbortSignal) => Promise<void>;
+  readonly settle: (
+    id: string,
+    task: (work: T, signal: AbortSignal, parts: Parts) => unknown,
+    signal: AbortSignal,
+  ) => Promise<void>;
   /** What this window knows of. Whoever acts on it reads it again in its turn. */
   readonly find: (id: string) => T | undefined;
   readonly all: () => readonly Owed<T>[];
+  /** Learns of what other windows have noted since. */
+  readonly renew: () => Promise<void>;
 }
 
 const longest = 24 * 3_600_000;
+
+async function storedTexts(texts: SharedTexts): Promise<ReadonlyMap<string, string>> {
+  try {
+    return await texts.all();
+  } catch (error) {
+    console.error(error); // it keeps nobody from working
+    return new Map();
+  }
+}
 
 interface Kept {
   readonly texts: SharedTexts;
@@ -47,7 +71,7 @@ interface Kept {
   readonly now: () => UTCTime;
 }
 function owedWork<T>(kind: string, work: Schema<T>, { texts, now, stored }: Kept): OwedWork<T> {
-  const schema = record({ id: string, since: UTCTime, work }) as Schema<Owed<T>>;
+  const schema = record({ id: string, since: UTCTime, work, over: array(string) }) as Schema<Owed<T>>;
   const start = `${kind}:`;
   const known = new Map<string, Owed<T>>();
   /** What the database doesn't take, because it is full or blocked, lives as long as the page. */
@@ -77,13 +101,27 @@ function owedWork<T>(kind: string, work: Schema<T>, { texts, now, stored }: Kept
     }
   }
 
-  for (const [key, text] of stored) if (key.startsWith(start)) learn(key.slice(start.length), text);
+  const partsOf = (id: string): Parts => ({
+    isOver: (part) => known.get(id)?.over.includes(part) ?? false,
+    async note(part, isOver) {
+      const one = known.get(id);
+      const others = one?.over.filter((other) => other !== part) ?? [];
+      if (one) await keep(id, { ...one, over: isOver ? [...others, part] : others });
+    },
+  });
+
+  const learnAll = (all: typeof stored): void => {
+    for (const [key, text] of all) if (key.startsWith(start)) learn(key.slice(start.length), text);
+  };
+  learnAll(stored);
   for (const { id, since } of known.values()) if (Math.abs(now() - since) > longest) void keep(id, undefined);
 
   const inTurn: OwedWork<T>["inTurn"] = (id, task, signal) => {
+    const over = (): Owed<T>["over"] => known.get(id)?.over ?? [];
     const note: Note<T> = {
+      parts: partsOf(id),
       read: () => known.get(id)?.work,
-      write: (next) => keep(id, next === undefined ? undefined : { id, since: now(), work: next }),
+      write: (next) => keep(id, next === undefined ? undefined : { id, since: now(), work: next, over: over() }),
     };
     return inWindowTurn(
       start + id,
@@ -97,6 +135,7 @@ function owedWork<T>(kind: string, work: Schema<T>, { texts, now, stored }: Kept
   };
   return {
     all: () => [...known.values()],
+    renew: async () => learnAll(await storedTexts(texts)),
     find: (id) => known.get(id)?.work,
     inTurn,
     settle: (id, task, signal) =>
@@ -106,7 +145,7 @@ function owedWork<T>(kind: string, work: Schema<T>, { texts, now, stored }: Kept
           const noted = note.read();
           if (noted === undefined) return;
           try {
-            await task(noted, running);
+            await task(noted, running, note.parts);
           } finally {
             if (!running.aborted) await note.write(undefined);
           }
@@ -125,10 +164,5 @@ export function newOwedWork(kept: Kept): AllOwedWork {
   return Object.fromEntries(Object.entries(owedKinds).map(open)) as AllOwedWork;
 }
 /** All that this person has left to do on this device. */
-export async function openOwedWork(texts: SharedTexts, now: () => UTCTime): Promise<AllOwedWork> {
-  const stored = await texts.all().catch((error: unknown) => {
-    console.error(error); // it keeps nobody from working
-    return new Map<string, string>();
-  });
-  return newOwedWork({ texts, stored, now });
-}
+export const openOwedWork = async (texts: SharedTexts, now: () => UTCTime): Promise<AllOwedWork> =>
+  newOwedWork({ texts, stored: await storedTexts(texts), now });

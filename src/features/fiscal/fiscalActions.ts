@@ -6,7 +6,8 @@ import type { Driver, FiscalTasks } from "../../printers/driver.ts";
 import { makes } from "../../printers/makes.ts";
 import { testPrintout } from "../../printers/testPrintout.ts";
 import { iconDone } from "../../ui/icons.ts";
-import type { PrintableReceipt, ReceiptEnv } from "./receiptAction.ts";
+import type { PrintableReceipt } from "./receiptAction.ts";
+import type { OwedReceiptsEnv } from "./resumeReceipts.ts";
 import { outcomeRow } from "./statusDialog.ts";
 
 // What the terminal can ask of its fiscal device, of whatever make that is.
@@ -64,7 +65,7 @@ export const cancelTransactionFiscalAction = (): FiscalAction =>
   );
 
 /** Issues one receipt. What its runs have come to stays known from one to the next. */
-export function receiptFiscalAction(env: ReceiptEnv, printable: PrintableReceipt): FiscalAction {
+export function receiptFiscalAction(env: OwedReceiptsEnv, printable: PrintableReceipt): FiscalAction {
   let tasks: FiscalTasks | undefined;
   return {
     title: translateText("print.tasks.fiscalizingTheOrder"),

@@ -7,8 +7,9 @@ import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { openCashDrawerFiscalAction, receiptFiscalAction } from "./fiscalActions.ts";
 import { shouldOpenCashDrawer } from "./fiscalSettings.ts";
 import type { FiscalizationSettings } from "./fiscalSettings.ts";
-import type { PrintableReceipt, ReceiptEnv } from "./receiptAction.ts";
+import type { PrintableReceipt } from "./receiptAction.ts";
 import { wkfAuthConfiguration } from "./registerConfiguration.ts";
+import type { OwedReceiptsEnv } from "./resumeReceipts.ts";
 import { resumeReceipts } from "./resumeReceipts.ts";
 import { runActionsOn } from "./runFiscalAction.ts";
 import type { DeviceEnv, RunFiscalAction } from "./runFiscalAction.ts";
@@ -31,7 +32,7 @@ export interface FiscalServices {
   readonly fiscalPrinterConfigured: Dynamic<boolean>;
 }
 
-interface FiscalServicesEnv extends ReceiptEnv, DeviceEnv {
+interface FiscalServicesEnv extends OwedReceiptsEnv, DeviceEnv {
   readonly backend: Pick<Backend, "getOrderDetails" | "getWkfConfig" | "setOrderReceiptInfo">;
   readonly fiscalizationSettings: FiscalizationSettings;
   readonly sessionId: string;

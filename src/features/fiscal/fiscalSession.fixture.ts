@@ -1,11 +1,13 @@
 import { vi } from "vitest";
 import type { Backend } from "../../backend/backend.ts";
+import { unexpected } from "../../core/standIn.fixture.ts";
 import { memoryStorage } from "../../core/storage.ts";
 import { hostTimer } from "../../core/timer.ts";
 import { nowUTCTime } from "../../core/utcTime.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
+import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { ReceiptInfo } from "../../model/orders/sideRecords.ts";
 import type { Message } from "../../ui/messageBox.ts";
 import { loadLegacyPrintSettings } from "../printing/service/legacyPrintSettings.ts";
@@ -15,8 +17,14 @@ import { newFiscalServices } from "./fiscalServices.ts";
 import { loadFiscalizationSettings } from "./fiscalSettings.ts";
 import type { PrintableReceipt } from "./receiptAction.ts";
 
-/** For tests of screens, while one is built: the fiscal part of a session. Only the test printer really prints. */
-export function fiscalSession(connection: FiscalConnection | undefined) {
+/**
+ * For tests of screens, while one is built: the fiscal part of a session. Only the test printer really prints, and then the backend
+ * is asked for the order.
+ */
+export function fiscalSession(
+  connection: FiscalConnection | undefined,
+  sold: () => OrderInfo = unexpected("getOrderDetails"),
+) {
   const fiscalizationSettings = loadFiscalizationSettings(memoryStorage());
   fiscalizationSettings.connection.write(connection);
   const stored: (ReceiptInfo | undefined)[] = [];
@@ -27,7 +35,10 @@ export function fiscalSession(connection: FiscalConnection | undefined) {
   const openMessageBox = vi.fn<(message: Message) => void>();
   const printReceipt = vi.fn<(receipt: PrintableReceipt) => void>();
   const session = testSession({
-    backend: { setOrderReceiptInfo },
+    backend: {
+      setOrderReceiptInfo,
+      getOrderDetails: async () => ({ ok: true, value: { order: { ...sold(), receiptInfo: stored.at(-1) } } }),
+    },
     device: idleDevice,
     fiscalizationSettings,
     now: nowUTCTime,

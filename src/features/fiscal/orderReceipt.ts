@@ -11,8 +11,9 @@ import type {
 } from "../../model/fiscal/fiscalReceipt.ts";
 import type { VatRate } from "../../model/menu/vocabulary.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
-import { orderDeliveryPrice } from "../../model/orders/orderQuestions.ts";
+import { isInvalidated, orderDeliveryPrice } from "../../model/orders/orderQuestions.ts";
 import type { PaymentMethod } from "../../model/orders/payment.ts";
+import { genericFailure, Refusal } from "../../printers/outcome.ts";
 import { isSold, prepareReceipt, receiptVatId } from "./receipt.ts";
 import { fiscalItemNameWithVat, receiptLinesOfOrder } from "./receiptLines.ts";
 
@@ -92,4 +93,15 @@ export function receiptOfOrder(
       info: tipLines(order, tip),
     },
   });
+}
+
+/** The same for the printer, which refuses where there can be none any more. */
+export function currentReceipt(
+  deliveryVatRate: VatRate,
+  order: OrderInfo,
+): (mode: ReceiptDiscountMode) => FiscalReceipt {
+  const receipt = receiptOfOrder(deliveryVatRate, order);
+  if (receipt.ok && !isInvalidated(order)) return receipt.value;
+  const cancelled = translateText("views.incomingOrderDetails.alreadyCancelled");
+  throw new Refusal(genericFailure(receipt.ok ? cancelled : receipt.error.join(",")));
 }

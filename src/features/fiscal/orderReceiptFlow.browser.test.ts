@@ -30,7 +30,7 @@ function open(device: FiscalConnection, change: Partial<OrderInfo> = {}) {
   const showMessage = vi.fn<OrderReceiptEnv["showMessage"]>();
   const andThen = vi.fn<() => void>();
   const [session, ask] = build(() => {
-    const own = fiscalSession(device);
+    const own = fiscalSession(device, () => order.read());
     const flow = orderReceiptFlow({
       ...own,
       deliveryVatRate: "VatB",

@@ -27,7 +27,7 @@ import { formDialog } from "../../ui/formDialog.ts";
 import { confirmDialog, simpleMessage } from "../../ui/messageBox.ts";
 import type { Session } from "../session.ts";
 import "./fiscal.css";
-import { receiptOfOrder } from "./orderReceipt.ts";
+import { currentReceipt, receiptOfOrder } from "./orderReceipt.ts";
 import type { PrintableReceipt } from "./receiptAction.ts";
 
 export interface OrderReceiptEnv extends Pick<
@@ -170,7 +170,7 @@ export function orderReceiptFlow(env: OrderReceiptEnv): (andThen: () => void) =>
       andThen,
       receipt: {
         mOrderId: toOrderCompoundId(order),
-        mkReceipt: receipt.value,
+        mkReceipt: (mode, stored = env.order.read()) => currentReceipt(deliveryVatRate, stored)(mode),
         receiptType: { tag: "Paper" },
         reprint: order.receiptInfo !== undefined,
         openCashDrawer: fiscal.openCashDrawerOnReceiptPrintD.read(),

@@ -1,152 +1,147 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { NodeSocket } from "../../../sim/hosts/nodeSocket.ts";
-import { logIn } from "../../../sim/logIn.ts";
 import { faultTexts, noFaults } from "../../../sim/printers/device.ts";
-import type { Device, Faults } from "../../../sim/printers/device.ts";
+import type { Faults } from "../../../sim/printers/device.ts";
 import { startElzabPrinter } from "../../../sim/printers/elzab.ts";
 import { startEscPosPrinter } from "../../../sim/printers/escPosPrinters.ts";
 import type { FiscalDeviceName } from "../../../sim/printers/fiscalMemory.ts";
-import { registerAccount, startFiscalRegister } from "../../../sim/printers/fiscalRegister.ts";
+import { startFiscalRegister } from "../../../sim/printers/fiscalRegister.ts";
 import { FiscalWorks } from "../../../sim/printers/fiscalWorks.ts";
 import { startNovitusPrinter } from "../../../sim/printers/novitus.ts";
 import { startPosnetPrinter } from "../../../sim/printers/posnet.ts";
 import { pizzas, sampleRestaurantId } from "../../../sim/sampleIds.ts";
-import { startSimulator } from "../../../sim/startSimulator.ts";
-import type { RunningSimulator } from "../../../sim/startSimulator.ts";
-import { changeOrder } from "../../../sim/subjects/orders.ts";
+import { createWorld } from "../../../sim/seed.ts";
+import { changeOrder, invalidateOrder } from "../../../sim/subjects/orders.ts";
 import { placeOrder } from "../../../sim/subjects/placeOrder.ts";
+import { newToken } from "../../../sim/tokens.ts";
+import {
+  closeHost,
+  closeWindow,
+  fetchFromRegister,
+  fiscalConnectionTo,
+  inTime,
+  inWindow,
+  newWindow,
+  openBackend,
+  openHost,
+  outside,
+  passTime,
+} from "../../../sim/windows.fixture.ts";
 import type { Backend } from "../../backend/backend.ts";
 import { hostTimer } from "../../core/timer.ts";
-import { addMilliseconds, nowUTCTime } from "../../core/utcTime.ts";
+import { nowUTCTime } from "../../core/utcTime.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
-import { hostGlobals } from "../../device/hostGlobals.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
 import { memoryTexts } from "../../device/sharedTexts.ts";
-import type { SharedTexts } from "../../device/sharedTexts.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
-import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
-import { PrinterId, VatId } from "../../model/ids.ts";
+import { StaffId, VatId } from "../../model/ids.ts";
 import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { defaultStyle, textLines } from "../../model/printing/printCommand.ts";
-import type { Printer } from "../../model/printing/printer.ts";
 import { testPrinter } from "../../model/printing/testPrinter.fixture.ts";
 import type { FiscalPrinterConnection } from "../../printers/makes.ts";
 import { failureOf } from "../../printers/outcome.ts";
 import type { FiscalTaskError } from "../../printers/outcome.ts";
 import { printNonFiscal, runOnDevice } from "../../printers/runOnDevice.ts";
-import { fetchNatively } from "../../printers/simulatedPrinter.fixture.ts";
 import { newOwedWork, openOwedWork } from "../../stores/owedWork.ts";
 import type { Message } from "../../ui/messageBox.ts";
-import { receiptFiscalAction } from "./fiscalActions.ts";
-import { receiptOfOrder } from "./orderReceipt.ts";
+import { loadFiscalParts, receiptFiscalAction } from "./fiscalActions.ts";
+import { currentReceipt } from "./orderReceipt.ts";
 import type { PrintableReceipt } from "./receiptAction.ts";
-import { reserveReceiptOnServer } from "./receiptOnServer.ts";
 import { resumeReceipts } from "./resumeReceipts.ts";
 
-const { signal } = new AbortController();
-let simulator: RunningSimulator;
-let backend: Backend;
-const devices = new Map<FiscalDeviceName | "kitchen", Device>();
+const second = 1000;
+const world = createWorld({ now: nowUTCTime });
+const backend = openBackend(world, newToken(world, world.staff.all()[0]!));
 beforeAll(async () => {
-  vi.spyOn(console, "log").mockReturnValue();
-  simulator = await startSimulator();
-  const { world } = simulator;
-  devices.set("kitchen", await startEscPosPrinter(world, "kitchen"));
-  devices.set("posnet", await startPosnetPrinter(world));
-  devices.set("elzab", await startElzabPrinter(world));
-  devices.set("novitus", await startNovitusPrinter(world, 0, 10));
-  devices.set("fiscalRegister", await startFiscalRegister(world));
-  backend = await logIn(simulator.url, "1001");
+  const start = [startPosnetPrinter, startElzabPrinter, startNovitusPrinter, startFiscalRegister];
+  await Promise.all([startEscPosPrinter(world, "kitchen"), ...start.map((device) => device(world))]);
+  await loadFiscalParts();
 });
-afterAll(async () => {
-  await Promise.all([...devices.values()].map((device) => device.close()));
-  await simulator.close();
-});
+afterAll(() => Promise.all([...world.hardware.devices.values()].map((device) => device.close())));
 beforeEach(() => {
   for (const level of ["log", "info", "error"] as const) vi.spyOn(console, level).mockReturnValue();
-  hostGlobals.Socket = NodeSocket;
-  // Nobody waits long for an answer, but for the one that comes after a printout.
-  const { setTimeout: inTime } = hostTimer;
-  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) =>
-    inTime(ms > 15_000 ? 700 : ms >= 3000 ? 250 : ms, task),
-  );
+  openHost();
 });
-afterEach(() => {
-  vi.restoreAllMocks();
-  delete hostGlobals.Socket;
-});
+afterEach(closeHost);
 
-function connectionTo(name: FiscalDeviceName): FiscalConnection {
-  const address = { host: "127.0.0.1", port: devices.get(name)!.port };
-  if (name === "fiscalRegister") {
-    const nonFiscalPrinter = { tag: "ManagedEscPosPrinterRef", contents: PrinterId(1) } as const;
-    return { tag: "WKF", ...address, nonFiscalPrinter, auth: { ...registerAccount, vendorDeviceId: "t1" } };
-  }
-  const tag = ({ posnet: "POSNET", elzab: "ElZab", novitus: "Novitus" } as const)[name];
-  return { tag, ...address, cashDrawerEnabled: true };
-}
-const kitchen = (): Printer => {
-  const info = { tag: "VoucherNetworkPrinter", host: "127.0.0.1", charactersPerLine: 48 } as const;
-  return testPrinter(1, { info: { ...info, port: devices.get("kitchen")!.port } });
-};
-
+const deviceOf = (name: FiscalDeviceName | "kitchen") => world.hardware.devices.get(name)!;
 const newOrder = (): OrderInfo =>
-  placeOrder(simulator.world, {
+  placeOrder(world, {
     restaurantId: sampleRestaurantId,
     fulfillment: "Takeaway",
     dishes: [{ dish: [pizzas.margherita] }],
   });
 
-type SetAnswer = ReturnType<Backend["setOrderReceiptInfo"]>;
+let count = 0;
+/** Its windows share what is stored. */
+const newTerminal = () => ({ name: `terminal ${++count}`, texts: memoryTexts() });
+type Terminal = ReturnType<typeof newTerminal>;
 interface Around {
-  readonly texts?: SharedTexts;
+  readonly terminal?: Terminal;
   readonly backend?: Backend;
 }
-/** A terminal's receipt of an order. Each call of `run` is a press of the button; it gives what staff see. */
+/** An order's receipt in a window of its own. `press` presses the button and gives what staff see. */
 function receiptOf(
   name: FiscalDeviceName,
   order: OrderInfo,
   changes: Partial<PrintableReceipt> = {},
-  { texts = memoryTexts(), backend: server = backend }: Around = {},
+  { backend: server = backend, terminal = newTerminal() }: Around = {},
 ) {
-  const receipt = receiptOfOrder("VatB", order);
-  if (!receipt.ok) throw new Error(receipt.error.join(","));
+  const window = newWindow(terminal.name);
   const updateReceiptInfo = vi.fn<PrintableReceipt["updateReceiptInfo"]>();
   const onSuccess = vi.fn<PrintableReceipt["onSuccess"]>();
-  const owedWork = newOwedWork({ texts, stored: new Map(), now: nowUTCTime });
-  const action = receiptFiscalAction(
-    { backend: server, timer: hostTimer, now: nowUTCTime, openMessageBox() {}, owedWork },
-    {
-      mOrderId: toOrderCompoundId(order),
-      mkReceipt: receipt.value,
-      receiptType: { tag: "Paper" },
-      reprint: false,
-      openCashDrawer: true,
-      updateReceiptInfo,
-      onSuccess,
-      ...changes,
-    },
-  );
-  const device = { bluetooth: idleDevice.bluetooth, fetch: fetchNatively };
-  const env = { device, lookupPrinter: () => constDyn(kitchen()) };
-  async function run(until = signal): Promise<FiscalTaskError | undefined> {
-    try {
-      await runOnDevice(env, connectionTo(name), await action.tasks(), () => {}, until);
-      return undefined;
-    } catch (error) {
-      return failureOf(error);
-    }
-  }
-  return { run, updateReceiptInfo, onSuccess, owedReceipts: owedWork.receipts };
+  const messages: string[] = [];
+  const owedWork = newOwedWork({ texts: terminal.texts, stored: new Map(), now: nowUTCTime });
+  const env = {
+    backend: server,
+    timer: hostTimer,
+    now: nowUTCTime,
+    openMessageBox: ({ message }: Message) => void messages.push(message),
+    owedWork,
+  };
+  const action = receiptFiscalAction(env, {
+    mOrderId: toOrderCompoundId(order),
+    mkReceipt: (mode, stored = order) => currentReceipt("VatB", stored)(mode),
+    receiptType: { tag: "Paper" },
+    reprint: false,
+    openCashDrawer: true,
+    updateReceiptInfo,
+    onSuccess,
+    ...changes,
+  });
+  const info = { tag: "VoucherNetworkPrinter", host: "127.0.0.1", charactersPerLine: 48 } as const;
+  const kitchen = testPrinter(1, { info: { ...info, port: deviceOf("kitchen").port } });
+  const device = { bluetooth: idleDevice.bluetooth, fetch: fetchFromRegister(world) };
+  const registerEnv = { device, lookupPrinter: () => constDyn(kitchen) };
+  const start = (): Promise<FiscalTaskError | undefined> =>
+    inWindow(window, async () => {
+      const { signal } = new AbortController();
+      try {
+        await runOnDevice(registerEnv, fiscalConnectionTo(world, name), await action.tasks(), () => {}, signal);
+        return undefined;
+      } catch (error) {
+        return failureOf(error);
+      }
+    });
+  return {
+    start,
+    press: () => inTime(start()),
+    /** Staff have seen the receipt. */
+    confirm: (question: FiscalTaskError | undefined) => inWindow(window, question!.otherwise!.choose),
+    close: () => closeWindow(window),
+    messages,
+    updateReceiptInfo,
+    onSuccess,
+    owedReceipts: owedWork.receipts,
+  };
 }
 
 const printed = (name: FiscalDeviceName, { id }: OrderInfo) =>
-  simulator.world.paper[name].filter(
-    (one) => one.tag === "Receipt" && !one.isCancelled && one.footer.includes(`Korvane ${id}`),
+  world.paper[name].flatMap((one) =>
+    one.tag === "Receipt" && !one.isCancelled && one.footer.includes(`Korvane ${id}`) ? one : [],
   );
-
-const works = (name: FiscalDeviceName): FiscalWorks => new FiscalWorks(simulator.world, name);
+const known = ({ id }: OrderInfo) => world.orders.get(id)?.receiptInfo;
+const works = (name: FiscalDeviceName): FiscalWorks => new FiscalWorks(world, name);
 
 const [noAnswer, refused, unclear] = [
   "Connection error",
@@ -154,10 +149,11 @@ const [noAnswer, refused, unclear] = [
   "The receipt may have been printed",
 ];
 const already = /already been printed/;
+const elsewhere = /^Another terminal is printing/;
 type Row = readonly [FiscalDeviceName, Partial<Faults>, seen: readonly (string | RegExp)[]];
 const rows: readonly Row[] = [
   ["posnet", {}, []],
-  ["posnet", { off: true }, [noAnswer]],
+  ["posnet", { late: 5 * second }, [noAnswer]],
   ["posnet", { noPaper: true }, [noAnswer]],
   ["posnet", { receiptOpen: true }, [refused]],
   ["posnet", { noDrawer: true }, []],
@@ -170,16 +166,18 @@ const rows: readonly Row[] = [
   ["posnet", { silent: "trftrend" }, []],
   ["posnet", { garbled: "trftrend" }, []],
   ["elzab", {}, []],
-  ["elzab", { off: true }, [noAnswer]],
+  ["elzab", { late: 5 * second }, [noAnswer]],
   ["elzab", { noPaper: true }, ["Printer error"]],
   ["elzab", { receiptOpen: true }, ["Receipt or invoice is open"]],
   ["elzab", { silent: "LOR" }, [noAnswer]],
   ["elzab", { refuse: { command: "LIT", code: 435 } }, ["Incorrect receipt sent to the printer"]],
   ["elzab", { refuse: { command: "LCL", code: 465 } }, ["Total inconsistent with provided"]],
+  ["elzab", { refuse: { command: "LCL", code: 711 } }, [unclear]],
+  ["elzab", { refuse: { command: "LCL", code: 713 } }, [unclear]],
   ["elzab", { silent: "LCL" }, []],
   ["elzab", { garbled: "LCL" }, []],
   ["novitus", {}, []],
-  ["novitus", { off: true }, [noAnswer]],
+  ["novitus", { late: 5 * second }, [noAnswer]],
   ["novitus", { receiptOpen: true }, [refused]],
   ["novitus", { noPaper: true }, [refused]],
   ["novitus", { refuse: { command: "paragon", code: 1 } }, [unclear]],
@@ -187,8 +185,7 @@ const rows: readonly Row[] = [
   ["novitus", { silent: "paragon" }, [unclear]],
   ["novitus", { garbled: "paragon" }, [unclear]],
   ["fiscalRegister", {}, []],
-  ["fiscalRegister", { off: true }, [/^Error: Could not connect to WKF app/]],
-  ["fiscalRegister", { late: 400 }, [/^Error: Could not connect to WKF app: Connection error$/]],
+  ["fiscalRegister", { late: 20 * second }, [/^Error: Could not connect to WKF app: Connection error$/]],
   ["fiscalRegister", { offline: true }, []],
   ["fiscalRegister", { cancelled: true }, [/Receipt was cancelled/]],
   ["fiscalRegister", { status: 500, times: 2 }, [unclear]],
@@ -198,28 +195,26 @@ const rows: readonly Row[] = [
 test.each(rows.map((row) => [row[0], faultTexts({ ...noFaults, ...row[1] }).join(", ") || "works", ...row] as const))(
   "%s %s: one receipt, which the backend knows, and a true word to staff",
   async (name, _, _name, faults, expected) => {
-    const device = devices.get(name)!;
-    const { world } = simulator;
-    await device.setFaults({ times: 1, ...faults });
+    await deviceOf(name).setFaults({ times: 1, ...faults });
     const order = newOrder();
     const before = world.paper[name].length;
-    const { run, onSuccess, updateReceiptInfo, owedReceipts } = receiptOf(name, order);
+    const { confirm, press, onSuccess, updateReceiptInfo, owedReceipts } = receiptOf(name, order);
     const seen: string[] = [];
     let isConfirmed = false;
-    for (let failure = await run(); failure && seen.length < 5; failure = await run()) {
+    for (let failure = await press(); failure && seen.length < 5; failure = await press()) {
       seen.push(`${failure.title}: ${failure.message}`);
-      await device.setFaults({});
+      await deviceOf(name).setFaults({});
       if (name === "elzab") works(name).cancelReceipt(); // only by hand, at the printer
       isConfirmed = failure.otherwise !== undefined && printed(name, order).length > 0;
-      if (isConfirmed) failure.otherwise!.choose();
+      if (isConfirmed) confirm(failure);
     }
     expect(seen).toEqual(expected.map((text) => expect.stringMatching(text) as string));
     const [receipt, ...others] = printed(name, order);
     expect(others).toEqual([]);
-    const number = isConfirmed ? undefined : (receipt as { readonly receiptNumber: string }).receiptNumber;
-    const stored = world.orders.get(order.id)?.receiptInfo;
-    expect(stored).toMatchObject({ preparedOnly: false, number, total: order.total });
-    expect(updateReceiptInfo.mock.calls).toEqual([[stored]]);
+    const number = isConfirmed ? undefined : receipt!.receiptNumber;
+    await passTime(second);
+    expect(known(order)).toMatchObject({ preparedOnly: false, number, total: order.total });
+    expect(updateReceiptInfo.mock.calls).toEqual([[known(order)]]);
     expect(onSuccess.mock.calls).toEqual([[number]]);
     expect(owedReceipts.all()).toEqual([]);
     const drawers = world.paper[name].slice(before).filter(({ tag }) => tag === "Drawer");
@@ -232,259 +227,340 @@ test.each<readonly [FiscalDeviceName, Partial<Faults>]>([
   ["elzab", { garbled: "SER" }],
   ["fiscalRegister", { withoutPieces: true }],
 ])("a failure after the receipt of %s is told, but brings no second one", async (name, faults) => {
-  await devices.get(name)!.setFaults(faults);
+  await deviceOf(name).setFaults(faults);
   const order = newOrder();
-  const { run, onSuccess } = receiptOf(name, order);
-  expect((await run())?.error).not.toMatch(already);
-  await devices.get(name)!.setFaults({});
-  expect((await run())?.error).toMatch(already);
+  const { press, onSuccess } = receiptOf(name, order);
+  expect((await press())?.error).not.toMatch(already);
+  await deviceOf(name).setFaults({});
+  expect((await press())?.error).toMatch(already);
   expect(printed(name, order)).toHaveLength(1);
-  expect(simulator.world.orders.get(order.id)?.receiptInfo?.preparedOnly).toBe(false);
+  await passTime(second);
+  expect(known(order)?.preparedOnly).toBe(false);
   expect(onSuccess).toHaveBeenCalledOnce();
 });
 
 test("a receipt that the register has issued is brought to paper as soon as its printer works", async () => {
-  await devices.get("kitchen")!.setFaults({ off: true });
+  await deviceOf("kitchen").setFaults({ late: 60 * second });
   const order = newOrder();
-  const { run } = receiptOf("fiscalRegister", order);
-  expect((await run())?.title).toBe(noAnswer);
-  await devices.get("kitchen")!.setFaults({});
-  expect(await run()).toBeUndefined();
+  const { press } = receiptOf("fiscalRegister", order);
+  expect((await press())?.title).toBe(noAnswer);
+  await deviceOf("kitchen").setFaults({});
+  expect(await press()).toBeUndefined();
   expect(printed("fiscalRegister", order)).toHaveLength(1);
-  const tickets = simulator.world.paper.kitchen.filter(({ text }) => text.includes(`Korvane ${order.id}`));
+  const tickets = world.paper.kitchen.filter(({ text }) => text.includes(`Korvane ${order.id}`));
   expect(tickets).toHaveLength(1);
 });
 
 test("a printer that vanishes while it prints is asked again, before anything is printed again", async () => {
-  const device = devices.get("posnet")!;
-  await device.setFaults({ silent: "trftrend", times: 1 });
+  await deviceOf("posnet").setFaults({ silent: "trftrend", times: 1 });
   const order = newOrder();
-  const { run } = receiptOf("posnet", order);
-  const running = run();
-  await expect.poll(() => printed("posnet", order)).toHaveLength(1);
-  await device.setFaults({ off: true });
-  expect((await running)?.title).toBe(unclear);
-  await device.setFaults({});
-  const question = await run(); // somebody has tried again without looking
+  const { confirm, press, start } = receiptOf("posnet", order);
+  const running = start();
+  await passTime(second);
+  expect(printed("posnet", order)).toHaveLength(1);
+  await deviceOf("posnet").setFaults({ off: true });
+  expect((await inTime(running))?.title).toBe(unclear);
+  await deviceOf("posnet").setFaults({});
+  const question = await press(); // somebody has tried again without looking
   expect([question?.title, printed("posnet", order).length]).toEqual([unclear, 1]);
-  question!.otherwise!.choose();
-  expect(await run()).toBeUndefined();
-  expect(simulator.world.orders.get(order.id)?.receiptInfo?.preparedOnly).toBe(false);
+  confirm(question);
+  expect(await press()).toBeUndefined();
+  await passTime(second);
+  expect(known(order)?.preparedOnly).toBe(false);
 });
 
 test("a sale without an order is unknown to the backend, and has one receipt too", async () => {
   const order = newOrder();
-  const { run, onSuccess } = receiptOf("novitus", order, { mOrderId: undefined });
-  await devices.get("novitus")!.setFaults({ silent: "paragon", times: 1 });
-  (await run())?.otherwise?.choose();
-  expect(await run()).toBeUndefined();
-  expect((await run())?.error).toMatch(already);
+  const { confirm, press, onSuccess } = receiptOf("novitus", order, { mOrderId: undefined });
+  await deviceOf("novitus").setFaults({ silent: "paragon", times: 1 });
+  confirm(await press());
+  expect(await press()).toBeUndefined();
+  expect((await press())?.error).toMatch(already);
   expect(printed("novitus", order)).toHaveLength(1);
   expect(onSuccess.mock.calls).toEqual([[undefined]]);
-  expect(simulator.world.orders.get(order.id)?.receiptInfo).toBeUndefined();
+  expect(known(order)).toBeUndefined();
 });
 
-test.each<readonly [string, string | undefined, (call: () => SetAnswer) => SetAnswer]>([
-  [
-    "get lost",
-    "Receipt print verification with the server failed.",
-    (call) => call().then(() => ({ ok: false, error: "NetworkError" })),
-  ],
-  [
-    "never come",
-    "Receipt print verification with the server failed.",
-    (call) => call().then(() => new Promise<never>(() => {})),
-  ],
-  ["belong to a call that the browser has repeated", undefined, (call) => call().then(call)],
-])("answers of the backend that %s are no reason to doubt", async (_, seen, happen) => {
+test("each try prints the order as the backend has it by then, and a cancelled one gets no receipt", async () => {
+  await deviceOf("posnet").setFaults({ refuse: { command: "trline", code: 2000 }, times: 2 });
   const order = newOrder();
+  const { press } = receiptOf("posnet", order);
+  expect((await press())?.title).toBe(refused);
+  const originator = { tag: "RestaurantStaff", contents: StaffId(5) } as const;
+  invalidateOrder(world, order, { originator, message: "Closed" });
+  expect((await press())?.message).toBe("The order has already been cancelled.");
+  const [[line]] = order.items as [[OrderInfo["items"][number][number]]];
+  changeOrder(world, order.id, { invalidation: undefined, items: [[line]], total: line.total });
+  expect((await press())?.title).toBe(refused);
+  expect(await press()).toBeUndefined();
+  await passTime(second);
+  expect(line.total).not.toBe(order.total);
+  expect([printed("posnet", order).map(({ total }) => total), known(order)?.total]).toEqual([[line.total], line.total]);
+});
+
+type SetAnswer = ReturnType<Backend["setOrderReceiptInfo"]>;
+/** Calls that tell of a receipt fare like that, every other time. */
+function badBackend(happen: (call: () => SetAnswer) => SetAnswer): Backend {
   let calls = 0;
   const setOrderReceiptInfo: Backend["setOrderReceiptInfo"] = (request, running) => {
     const call = (): SetAnswer => backend.setOrderReceiptInfo(request, running);
     return ++calls % 2 === 1 ? happen(call) : call();
   };
-  const { run, updateReceiptInfo } = receiptOf("posnet", order, {}, { backend: { ...backend, setOrderReceiptInfo } });
-  expect((await run())?.message).toBe(seen);
-  if (seen !== undefined) await run();
-  expect(printed("posnet", order)).toHaveLength(1);
-  expect(updateReceiptInfo.mock.calls).toEqual([[simulator.world.orders.get(order.id)?.receiptInfo]]);
-});
-
-/** One that doesn't answer at first when it is asked for an order. */
-function busyBackend(changes: Partial<Backend> = {}): Backend {
-  let calls = 0;
-  const getOrderDetails: Backend["getOrderDetails"] = async (request, running) =>
-    ++calls === 1 ? { ok: false, error: "NetworkError" } : backend.getOrderDetails(request, running);
-  return { ...backend, getOrderDetails, ...changes };
+  return { ...backend, setOrderReceiptInfo };
 }
+test.each<readonly [string, (call: () => SetAnswer) => SetAnswer]>([
+  ["get lost", (call) => call().then(() => ({ ok: false, error: "NetworkError" }))],
+  ["never come", (call) => call().then(() => new Promise<never>(() => {}))],
+  ["belong to a call that the browser has repeated", (call) => call().then(call)],
+  ["say that nothing has got there", async () => ({ ok: false, error: "NetworkError" })],
+])("answers of the backend that %s are no reason to doubt", async (_, happen) => {
+  const order = newOrder();
+  const { messages, press, updateReceiptInfo } = receiptOf("posnet", order, {}, { backend: badBackend(happen) });
+  expect(await press()).toBeUndefined();
+  await passTime(60 * second);
+  expect(printed("posnet", order)).toHaveLength(1);
+  expect([messages, updateReceiptInfo.mock.calls]).toEqual([[], [[known(order)]]]);
+});
 
 test("as long as nobody can tell whether an order has its receipt, none is printed", async () => {
   const order = newOrder();
-  expect(await receiptOf("elzab", order).run()).toBeUndefined();
-  const { run } = receiptOf("posnet", order, { reprint: true }, { backend: busyBackend() });
-  expect((await run())?.message).toBe("Receipt print verification with the server failed.");
-  expect((await run())?.message).toMatch(already);
+  expect(await receiptOf("elzab", order).press()).toBeUndefined();
+  let calls = 0;
+  const getOrderDetails: Backend["getOrderDetails"] = async (request, running) =>
+    ++calls === 1 ? { ok: false, error: "NetworkError" } : backend.getOrderDetails(request, running);
+  const { press } = receiptOf("posnet", order, { reprint: true }, { backend: { ...backend, getOrderDetails } });
+  expect((await press())?.message).toBe("Receipt print verification with the server failed.");
+  expect((await press())?.message).toMatch(already);
   expect(printed("posnet", order)).toEqual([]);
 });
 
-test("as long as nobody can tell whose receipt the backend has, none is said to be the second", async () => {
+test("while the backend can't be told of a receipt, the printer prints the next ones", async () => {
   const order = newOrder();
-  const setOrderReceiptInfo: Backend["setOrderReceiptInfo"] = async (request, running) => {
-    const answer = await backend.setOrderReceiptInfo(request, running);
-    return request.receiptInfo?.preparedOnly ? answer : backend.setOrderReceiptInfo(request, running); // repeated
-  };
-  const { run, updateReceiptInfo } = receiptOf("posnet", order, {}, { backend: busyBackend({ setOrderReceiptInfo }) });
-  expect(await run()).toBeUndefined();
-  expect(updateReceiptInfo).toHaveBeenCalledOnce();
+  let isAway = true;
+  const setOrderReceiptInfo: Backend["setOrderReceiptInfo"] = (request, running) =>
+    isAway && !request.receiptInfo?.preparedOnly
+      ? outside(() => ({ ok: false, error: "Unreachable" }), 10 * second)
+      : backend.setOrderReceiptInfo(request, running);
+  const { press } = receiptOf("posnet", order, {}, { backend: { ...backend, setOrderReceiptInfo } });
+  const begun = nowUTCTime();
+  expect(await press()).toBeUndefined();
+  expect(await receiptOf("posnet", newOrder()).press()).toBeUndefined();
+  expect(await receiptOf("posnet", newOrder(), { mOrderId: undefined }).press()).toBeUndefined();
+  expect([nowUTCTime() - begun < 2 * second, known(order)?.preparedOnly]).toEqual([true, true]);
+  isAway = false;
+  await passTime(30 * second);
+  expect(known(order)?.preparedOnly).toBe(false);
 });
 
-test.each<readonly [string, Partial<Faults>, failure: string | undefined]>([
-  ["was refused", { refuse: { command: "trend", code: 2805 } }, refused],
-  ["came out unheard", { silent: "trftrend" }, undefined],
-])(
-  "a receipt that %s isn't taken for that of a terminal which has waited for the printer",
-  async (_, faults, title) => {
-    await devices.get("posnet")!.setFaults({ ...faults, times: 1 });
-    const [here, there] = [newOrder(), newOrder()];
-    const outcomes = await Promise.all([here, there].map((order) => receiptOf("posnet", order).run()));
-    expect(outcomes.map((failure) => failure?.title)).toEqual([title, undefined]);
-    const stored = simulator.world.orders.get(here.id)?.receiptInfo;
-    expect(stored).toMatchObject({ preparedOnly: title !== undefined, number: undefined });
-  },
-);
+test("while the connection stands, the next number is the receipt's own; after a break it may be another terminal's", async () => {
+  const printer = deviceOf("posnet");
+  await printer.setFaults({ silent: "trftrend", times: 1 });
+  const order = newOrder();
+  expect(await receiptOf("posnet", order).press()).toBeUndefined();
+  await passTime(second);
+  expect(known(order)?.number).toBe(printed("posnet", order)[0]!.receiptNumber);
+
+  const lost = newOrder();
+  const { press, start } = receiptOf("posnet", lost);
+  await printer.setFaults({ silent: "trend", times: 1 });
+  const running = start();
+  await passTime(second);
+  await printer.setFaults({ off: true });
+  works("posnet").cancelReceipt(); // it forgets what was open
+  expect((await inTime(running))?.title).toBe(unclear);
+  await printer.setFaults({});
+  expect(await receiptOf("posnet", newOrder()).press()).toBeUndefined();
+  expect((await press())?.title).toBe(unclear);
+  expect(printed("posnet", lost)).toEqual([]);
+  expect(await press()).toBeUndefined(); // staff have looked
+  expect(printed("posnet", lost)).toHaveLength(1);
+});
 
 test.each(["trline", "trend"])("a receipt cut short at %s leaves neither an obstacle nor a doubt", async (silent) => {
-  await devices.get("posnet")!.setFaults({ silent, times: 1 });
+  await deviceOf("posnet").setFaults({ silent, times: 1 });
   const order = newOrder();
-  const { run, owedReceipts } = receiptOf("posnet", order);
-  expect((await run())?.title).toBe(noAnswer);
-  expect(owedReceipts.all()).toEqual([]);
-  expect(await receiptOf("posnet", newOrder()).run()).toBeUndefined();
-  expect(await run()).toBeUndefined();
+  const { press } = receiptOf("posnet", order);
+  expect((await press())?.title).toBe(noAnswer);
+  expect(await receiptOf("posnet", newOrder()).press()).toBeUndefined();
+  expect(await press()).toBeUndefined();
   expect(printed("posnet", order)).toHaveLength(1);
 });
 
-test("a receipt that somebody else has open isn't cancelled by who tries again", async () => {
-  const device = devices.get("posnet")!;
-  await device.setFaults({ refuse: { command: "trline", code: 2000 }, times: 1 });
-  const { run } = receiptOf("posnet", newOrder());
-  expect((await run())?.title).toBe(refused);
-  await device.setFaults({ receiptOpen: true });
-  expect((await run())?.error).toBe("The printer is printing another receipt");
-  await device.setFaults({});
-  expect(await run()).toBeUndefined();
+test("a receipt that a closed window has left open is cleared by the terminal's next one, but nobody else's", async () => {
+  const terminal = newTerminal();
+  await deviceOf("posnet").setFaults({ silent: "trline", times: 1 });
+  const { close, start } = receiptOf("posnet", newOrder(), {}, { terminal });
+  void start();
+  await passTime(second);
+  close();
+  expect(works("posnet").receipt).toBeDefined();
+  expect((await receiptOf("posnet", newOrder()).press())?.error).toBe("The printer is printing another receipt");
+  expect(await receiptOf("posnet", newOrder(), {}, { terminal }).press()).toBeUndefined();
+
+  works("posnet").openReceipt();
+  const next = receiptOf("posnet", newOrder(), {}, { terminal });
+  expect((await next.press())?.error).toBe("The printer is printing another receipt");
+  works("posnet").cancelReceipt();
+  expect(await next.press()).toBeUndefined();
 });
 
 test("an order whose VAT id the printer would refuse isn't reserved, so that staff can correct it", async () => {
   const order = { ...newOrder(), vatId: VatId("676-249-99") };
-  const failure = await receiptOf("posnet", order).run();
+  const failure = await receiptOf("posnet", order).press();
   expect(failure?.message).toBe("VAT ID should consist of 10 digits");
-  expect(simulator.world.orders.get(order.id)?.receiptInfo).toBeUndefined();
+  expect(known(order)).toBeUndefined();
 });
 
 test("an order that got its receipt at another terminal meanwhile gets none here", async () => {
   const order = newOrder();
   const [here, there] = [receiptOf("posnet", order), receiptOf("elzab", order, { reprint: true })];
-  await devices.get("posnet")!.setFaults({ refuse: { command: "trline", code: 2000 }, times: 1 });
-  expect((await here.run())?.title).toBe(refused);
-  expect(await there.run()).toBeUndefined();
-  expect((await here.run())?.message).toMatch(already);
+  await deviceOf("posnet").setFaults({ refuse: { command: "trline", code: 2000 }, times: 1 });
+  expect((await here.press())?.title).toBe(refused);
+  await passTime(200 * second);
+  expect(await there.press()).toBeUndefined();
+  expect((await here.press())?.message).toMatch(already);
   expect(printed("posnet", order)).toEqual([]);
 });
 
-test("of two terminals that begin at the same moment, one prints", async () => {
-  const order = toOrderCompoundId(newOrder());
-  const begin = (printedAt: UTCTime) => {
-    const none = { number: undefined, receiptType: undefined, total: undefined, url: undefined };
-    const receiptInfo = { ...none, preparedOnly: true, printedAt, printerType: "POSNET" };
-    return reserveReceiptOnServer(
-      { backend, timer: hostTimer },
-      { order, receiptInfo, retry: false, tried: [] },
-      signal,
-    );
-  };
-  const now = nowUTCTime();
-  expect([await begin(now), await begin(addMilliseconds(now, 3))]).toEqual([undefined, "receipt.error.alreadyPrinted"]);
+test("another terminal takes over what was announced only once that can't be printing any more, and staff have looked", async () => {
+  const order = newOrder();
+  const first = receiptOf("novitus", order);
+  await deviceOf("novitus").setFaults({ silent: "paragon" });
+  const running = first.start();
+  await passTime(second);
+  const messageAt = async (reprint: boolean) => (await receiptOf("posnet", order, { reprint }).press())?.message;
+  expect([await messageAt(false), await messageAt(true)]).toEqual([
+    expect.stringMatching(elsewhere),
+    expect.stringMatching(elsewhere),
+  ]);
+  await inTime(running);
+  await passTime(200 * second);
+  expect(await messageAt(false)).toMatch(elsewhere);
+  await deviceOf("novitus").setFaults({});
+  first.close();
+  expect(await messageAt(true)).toBeUndefined();
+});
+
+test("a second window asks before it prints again, and so does the first one after that", async () => {
+  const [order, terminal] = [newOrder(), newTerminal()];
+  const [first, other] = [1, 2].map(() => receiptOf("novitus", order, { reprint: true }, { terminal }));
+  await deviceOf("novitus").setFaults({ refuse: { command: "paragon", code: 1 }, times: 2 });
+  expect((await first!.press())?.title).toBe(unclear);
+  expect((await other!.press())?.title).toBe(unclear);
+  expect((await other!.press())?.title).toBe(unclear); // it has tried again, since staff wanted it
+  const question = await first!.press();
+  expect([question?.title, printed("novitus", order)]).toEqual([unclear, []]);
+  expect(await first!.press()).toBeUndefined();
+  expect((await other!.press())?.message).toMatch(already);
+  expect(printed("novitus", order)).toHaveLength(1);
+});
+
+/** A backend that keeps whole seconds only. */
+const coarse = (happen = (call: () => SetAnswer): SetAnswer => call()): Backend => ({
+  ...backend,
+  setOrderReceiptInfo({ receiptInfo: info, ...request }, running) {
+    const receiptInfo = info && { ...info, printedAt: (info.printedAt - (info.printedAt % second)) as UTCTime };
+    return happen(() => backend.setOrderReceiptInfo({ ...request, receiptInfo }, running));
+  },
+});
+test.each([
+  ["a fine", backend],
+  ["a coarse", coarse()],
+])("of two terminals that begin at the same moment one prints, with %s clock at the backend", async (_, server) => {
+  const order = newOrder();
+  await passTime(100);
+  const [first, other] = [1, 2].map(() => receiptOf("posnet", order, {}, { backend: server }));
+  const outcomes = await inTime(Promise.all([first!.start(), other!.start()]));
+  expect(outcomes.filter((failure) => failure === undefined)).toHaveLength(1);
+  expect(printed("posnet", order)).toHaveLength(1);
+});
+
+test("where whole seconds can't tell whose receipt was announced, none is printed; one's own can be tried again", async () => {
+  const order = newOrder();
+  await passTime(100);
+  const repeated = coarse((call) => call().then(call));
+  expect((await receiptOf("posnet", order, {}, { backend: repeated }).press())?.message).toMatch(elsewhere);
+  await deviceOf("posnet").setFaults({ refuse: { command: "trline", code: 2000 }, times: 1 });
+  const { press } = receiptOf("posnet", newOrder(), {}, { backend: coarse() });
+  expect((await press())?.title).toBe(refused);
+  expect(await press()).toBeUndefined();
 });
 
 test("two terminals that have both printed hear of it", async () => {
   const order = newOrder();
   const setOrderReceiptInfo: Backend["setOrderReceiptInfo"] = (request, running) => {
     const { receiptInfo } = request;
-    const other = receiptInfo && { ...receiptInfo, printerType: "ElZab" };
-    if (receiptInfo?.preparedOnly === false) changeOrder(simulator.world, order.id, { receiptInfo: other });
+    const other = receiptInfo && { ...receiptInfo, number: "7" };
+    if (receiptInfo?.preparedOnly === false) changeOrder(world, order.id, { receiptInfo: other });
     return backend.setOrderReceiptInfo(request, running);
   };
-  const { run } = receiptOf("posnet", order, {}, { backend: { ...backend, setOrderReceiptInfo } });
-  expect((await run())?.error).toMatch(/has been printed twice. Cancel receipt/);
-  expect((await run())?.error).toMatch(already);
+  const { messages, press } = receiptOf("posnet", order, {}, { backend: { ...backend, setOrderReceiptInfo } });
+  expect(await press()).toBeUndefined();
+  await passTime(second);
+  expect(messages).toEqual([expect.stringMatching(/has been printed twice. Cancel receipt/)]);
+  expect((await press())?.error).toMatch(already);
   expect(printed("posnet", order)).toHaveLength(1);
 });
 
-/** The program starts anew, with what it has stored. Gives the message boxes that it shows. */
-async function restart(texts: SharedTexts): Promise<readonly Message[]> {
+/** The program starts anew, with what the terminal has stored. Gives the message boxes that it shows. */
+async function restart({ name, texts }: Terminal) {
   const shown: Message[] = [];
-  resumeReceipts({
-    backend,
-    timer: hostTimer,
-    owedWork: await openOwedWork(texts, nowUTCTime),
-    openMessageBox: (message) => void shown.push(message),
+  const openMessageBox = (message: Message): void => void shown.push(message);
+  const window = newWindow(name);
+  await inWindow(window, async () => {
+    const owedWork = await openOwedWork(texts, nowUTCTime);
+    resumeReceipts({ backend, now: nowUTCTime, timer: hostTimer, owedWork, openMessageBox });
   });
-  return shown;
+  await passTime(second);
+  return { shown, answer: () => inWindow(window, shown[0]!.mAction!.action) };
 }
 
 test("a receipt that the backend hasn't heard of when the program closes is stored by the next start", async () => {
-  const [order, texts, closing] = [newOrder(), memoryTexts(), new AbortController()];
+  const [order, terminal] = [newOrder(), newTerminal()];
   const setOrderReceiptInfo: Backend["setOrderReceiptInfo"] = async (request, running) =>
     request.receiptInfo?.preparedOnly
       ? backend.setOrderReceiptInfo(request, running)
       : { ok: false, error: "Unreachable" };
-  const { run, owedReceipts } = receiptOf("elzab", order, {}, { texts, backend: { ...backend, setOrderReceiptInfo } });
-  const running = run(closing.signal);
-  await expect.poll(() => owedReceipts.all().some(({ work }) => work.receiptInfo.number !== undefined)).toBe(true);
-  closing.abort();
-  await running;
-  expect(await restart(texts)).toEqual([]);
-  await expect
-    .poll(() => simulator.world.orders.get(order.id)?.receiptInfo)
-    .toMatchObject({ preparedOnly: false, number: works("elzab").lastNumber.toString() });
+  const unheard = { ...backend, setOrderReceiptInfo };
+  const { close, press } = receiptOf("elzab", order, {}, { terminal, backend: unheard });
+  expect(await press()).toBeUndefined();
+  await passTime(second);
+  close();
+  expect([known(order)?.preparedOnly, (await restart(terminal)).shown]).toEqual([true, []]);
+  expect(known(order)).toMatchObject({ preparedOnly: false, number: works("elzab").lastNumber.toString() });
   expect(printed("elzab", order)).toHaveLength(1);
 });
 
 test("staff are asked for a receipt that was to come out when the program closed, until they know", async () => {
-  const [order, texts, closing] = [newOrder(), memoryTexts(), new AbortController()];
-  await devices.get("novitus")!.setFaults({ silent: "paragon", times: 1 });
-  const running = receiptOf("novitus", order, {}, { texts }).run(closing.signal);
-  await expect.poll(() => printed("novitus", order)).toHaveLength(1);
-  closing.abort();
-  await running;
+  const [order, terminal] = [newOrder(), newTerminal()];
+  await deviceOf("novitus").setFaults({ silent: "paragon", times: 1 });
+  const { close, start } = receiptOf("novitus", order, {}, { terminal });
+  void start();
+  await passTime(5 * second);
+  close();
   const question = expect.stringMatching(/^The receipt may have been printed\. Look at/) as string;
   const asked = [expect.objectContaining({ title: `Order ${order.id}`, message: question })];
-  const unanswered = await restart(texts);
-  await expect.poll(() => unanswered).toEqual(asked);
-  const again = receiptOf("novitus", order, { reprint: true }, { texts });
-  expect((await again.run())?.title).toBe(unclear);
+  expect((await restart(terminal)).shown).toEqual(asked);
+  expect((await receiptOf("novitus", order, { reprint: true }, { terminal }).press())?.title).toBe(unclear);
 
-  const answered = await restart(texts);
-  await expect.poll(() => answered).toEqual(asked);
-  answered[0]!.mAction!.action();
-  await expect.poll(() => simulator.world.orders.get(order.id)?.receiptInfo?.preparedOnly).toBe(false);
+  const { answer, shown } = await restart(terminal);
+  expect(shown).toEqual(asked);
+  answer();
+  await passTime(second);
+  expect(known(order)?.preparedOnly).toBe(false);
   expect(printed("novitus", order)).toHaveLength(1);
-  await expect.poll(() => texts.all()).toEqual(new Map());
+  expect(await terminal.texts.all()).toEqual(new Map());
 });
 
 test("a ticket for the same printer waits until the receipt is out, and the other way round", async () => {
-  await devices.get("novitus")!.close();
-  devices.set("novitus", await startNovitusPrinter(simulator.world, 0, 400)); // longer than a ticket waits for an answer
-  const connection = connectionTo("novitus") as FiscalPrinterConnection;
-  const ticket = () => printNonFiscal(connection, textLines(defaultStyle, "Stolik 4"), signal);
-  const [first, second] = [newOrder(), newOrder()];
-  const outcomes = await Promise.all([
-    receiptOf("novitus", first).run(),
-    ticket(),
-    ticket(),
-    receiptOf("novitus", second).run(),
-  ]);
+  const connection = fiscalConnectionTo(world, "novitus") as FiscalPrinterConnection;
+  const terminal = newTerminal();
+  const { signal } = new AbortController();
+  const ticket = () =>
+    inWindow(newWindow(terminal.name), () => printNonFiscal(connection, textLines(defaultStyle, "Stolik 4"), signal));
+  const [first, other] = [newOrder(), newOrder()];
+  const receipt = (order: OrderInfo) => receiptOf("novitus", order, {}, { terminal }).start();
+  const outcomes = await inTime(Promise.all([receipt(first), ticket(), ticket(), receipt(other)]));
   expect(outcomes).toEqual([undefined, { ok: true }, { ok: true }, undefined]);
-  expect([printed("novitus", first), printed("novitus", second)].map(({ length }) => length)).toEqual([1, 1]);
+  expect([printed("novitus", first), printed("novitus", other)].map(({ length }) => length)).toEqual([1, 1]);
 });

@@ -6,8 +6,8 @@ import { translateText } from "../../i18n/texts.ts";
 import { encodeFiscalReceipt } from "../../model/fiscal/fiscalReceipt.ts";
 import type { FiscalReceipt, ReceiptDiscountMode } from "../../model/fiscal/fiscalReceipt.ts";
 import { receiptByNumber } from "../../model/fiscal/owedReceipt.ts";
-import type { OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
-import type { OrderCompoundId } from "../../model/orders/orderInfo.ts";
+import type { OpenReceipt, OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
+import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { ReceiptInfo, ReceiptType } from "../../model/orders/sideRecords.ts";
 import type {
   Driver,
@@ -17,17 +17,17 @@ import type {
   IssuedReceipt,
   ReceiptDevice,
 } from "../../printers/driver.ts";
-import { failureOf, OnHold, Refusal, Silence, UnclearOutcome } from "../../printers/outcome.ts";
+import { failureOf, OnHold, Refusal, UnclearOutcome } from "../../printers/outcome.ts";
 import type { Note } from "../../stores/owedWork.ts";
-import { reserveReceiptOnServer } from "./receiptOnServer.ts";
-import { confirmReceipt, resumeReceipt, storeReceipt } from "./resumeReceipts.ts";
+import { announceReceipt } from "./receiptOnServer.ts";
+import { confirmReceipt, resumeReceipt } from "./resumeReceipts.ts";
 import type { OwedReceiptsEnv } from "./resumeReceipts.ts";
 
 export interface PrintableReceipt {
   /** Absent: the receipt belongs to no order, and the backend needn't know of it. */
   readonly mOrderId: OrderCompoundId | undefined;
-  /** For each run anew. Raises a `Refusal` where there can be none any more. */
-  readonly mkReceipt: (mode: ReceiptDiscountMode) => FiscalReceipt;
+  /** For each run anew, of the order as the backend has it by then. Raises a `Refusal` where there can be none any more. */
+  readonly mkReceipt: (mode: ReceiptDiscountMode, stored?: OrderInfo) => FiscalReceipt;
   readonly receiptType: ReceiptType;
   /** The order had a receipt before that may not have been printed. */
   readonly reprint: boolean;
@@ -37,14 +37,15 @@ export interface PrintableReceipt {
   /** The receipt has been issued: gets its number. */
   readonly onSuccess: (receiptNumber: string | undefined) => void;
 }
-export interface ReceiptEnv extends OwedReceiptsEnv {
-  readonly now: () => UTCTime;
-}
-
 /** One run, in the receipt's turn. */
 interface Run<Link> extends FiscalDevice<Link> {
   readonly note: Note<OwedReceipt>;
   readonly signal: AbortSignal;
+}
+interface Issue extends Pick<OwedReceipt, "receiptInfo"> {
+  readonly shown?: (() => void) | undefined;
+  /** What has gone wrong since. */
+  readonly failure?: unknown;
 }
 const log = (error: unknown): void => console.error(error);
 
@@ -52,17 +53,19 @@ const log = (error: unknown): void => console.error(error);
  * Issues one receipt, in as many runs as it takes: never a second one, and never one that the backend doesn't hear of. Where
  * neither the terminal nor the device can tell whether it has come out, staff decide.
  */
-function sale<Link>(env: ReceiptEnv, printable: PrintableReceipt, device: ReceiptDevice<Link>): FiscalTask<Link> {
+function sale<Link>(env: OwedReceiptsEnv, printable: PrintableReceipt, device: ReceiptDevice<Link>): FiscalTask<Link> {
   const { mOrderId: order, reprint } = printable;
   const id = `${order?.orderId ?? generateUUID()}`;
   const openDrawer = printable.openCashDrawer ? device.openDrawer : undefined; // one that fails takes nothing back
-  /** When the backend was told that the receipt would be printed. */
-  const tried: UTCTime[] = [];
-  /** Only staff can tell whether it has come out: by trying again they say that it hasn't. */
-  let isAsked = false;
+  const { openReceipts, receipts } = env.owedWork;
+  /** The print about which staff have been asked: by trying again they say that nothing has come out. */
+  let asked: UTCTime | undefined;
+  /** They have seen it. */
+  let isConfirmed = false;
   let isOver = false;
+  const already = (): Refusal => new Refusal(device.reserveFailed(translateText("receipt.error.alreadyPrinted")));
 
-  function question(failure: unknown): Refusal {
+  function question(failure: unknown, { receiptInfo: { printedAt } }: OwedReceipt): Refusal {
     const { title, error } = failure === undefined ? { title: "", error: "" } : failureOf(failure);
     return new Refusal({
       title: translateText("receipt.error.perhapsPrinted"),
@@ -71,112 +74,134 @@ function sale<Link>(env: ReceiptEnv, printable: PrintableReceipt, device: Receip
       otherwise: {
         label: translateText("receipt.action.confirmPrinted"),
         testId: "Fiscalization.confirmPrinted",
-        choose: () => startInBackground((later) => confirmReceipt(env, id, later)),
+        choose() {
+          isConfirmed = true;
+          startInBackground((later) => confirmReceipt(env, id, printedAt, later));
+        },
       },
     });
   }
 
-  /** Has the device say what has become of the receipt, and clears what a broken dialogue has left open. */
-  async function look({ note }: Run<Link>, link: Link, failure: unknown): Promise<string | undefined> {
+  /** Has the device say what has become of the receipt, and clears what a broken dialogue has left open there. */
+  async function look(
+    { address, note, signal }: Run<Link>,
+    link: Link,
+    hasStood: boolean,
+  ): Promise<string | undefined> {
     const lastNumber = await device.lastNumber?.(link).catch((error: unknown) => {
       if (!(error instanceof Refusal)) throw error;
       return undefined; // it doesn't tell
     });
-    const wasSilent = failure instanceof Refusal || failure instanceof Silence;
     const begun = note.read();
-    if (begun) await note.write(receiptByNumber(begun, lastNumber, wasSilent));
-    /** Unless another one has been issued since: then it isn't ours that is open. */
-    const isLeftOpen = ({ numberBefore = lastNumber, receiptInfo, stage }: OwedReceipt): boolean =>
-      stage === "Open" &&
-      numberBefore === (lastNumber ?? numberBefore) &&
-      receiptInfo.printerType === device.printerType;
-    if (env.owedWork.receipts.all().some(({ work }) => isLeftOpen(work))) await device.cancelOpen?.(link);
-    if (note.read()?.stage === "Open") await note.write(undefined);
+    if (begun) await note.write(receiptByNumber(begun, lastNumber, hasStood));
+    const clear = async (open: Note<OpenReceipt>): Promise<void> => {
+      const left = open.read();
+      if (!left) return;
+      if (left.numberBefore === lastNumber) await device.cancelOpen?.(link); // else another one is out since, and it isn't ours
+      await open.write(undefined);
+    };
+    await openReceipts.inTurn(address, clear, signal);
     return lastNumber;
   }
 
-  async function print({ note, signal, updateStatus }: Run<Link>, link: Link, numberBefore: string | undefined) {
-    const receipt = printable.mkReceipt(device.discounts);
-    traceJsonValue("receipt", encodeFiscalReceipt(receipt));
+  async function print(run: Run<Link>, link: Link, numberBefore: string | undefined) {
+    const { address, note, signal, updateStatus } = run;
+    let receipt = printable.mkReceipt(device.discounts);
     await device.refuseAhead?.(link, receipt);
-    const receiptInfo: ReceiptInfo = {
-      number: undefined,
-      preparedOnly: false,
-      printedAt: env.now(),
-      printerType: device.printerType,
-      receiptType: printable.receiptType,
-      total: receipt.total,
-      url: undefined,
+    let owed: OwedReceipt = {
+      announced: note.read()?.announced ?? [],
+      numberBefore,
+      receiptInfo: {
+        number: undefined,
+        preparedOnly: false,
+        printedAt: env.now(),
+        printerType: device.printerType,
+        receiptType: printable.receiptType,
+        total: receipt.total,
+        url: undefined,
+      },
+      restaurantId: order?.restaurantId,
+      retry: reprint,
+      stage: "Announced",
     };
+    const write = (changes: Partial<OwedReceipt>): Promise<void> => note.write((owed = { ...owed, ...changes }));
     if (order) {
       updateStatus(translateText("receipt.progress.verifyingWithServer"));
-      const retry = reprint || tried.length > 0;
-      tried.push(receiptInfo.printedAt);
-      const problem = await reserveReceiptOnServer(env, { order, receiptInfo, retry, tried }, signal);
-      if (problem) throw new Refusal(device.reserveFailed(translateText(problem)));
+      const { announced, receiptInfo } = owed;
+      await write({ announced: [...announced, receiptInfo.printedAt] });
+      const stored = await announceReceipt(env, { announced, isAsked: reprint, order, receiptInfo }, signal);
+      if (!stored.ok) throw new Refusal(device.reserveFailed(translateText(stored.error)));
+      receipt = printable.mkReceipt(device.discounts, stored.value);
+      const known = stored.value.receiptInfo!.printedAt;
+      await write({ announced: [...owed.announced, known], receiptInfo: { ...receiptInfo, total: receipt.total } });
     }
-    const owed = { numberBefore, restaurantId: order?.restaurantId, retry: reprint };
-    const write = (stage: OwedReceipt["stage"], known?: IssuedReceipt): Promise<void> =>
-      note.write({ ...owed, receiptInfo: { ...receiptInfo, ...known }, stage });
-    await write("Open");
+    traceJsonValue("receipt", encodeFiscalReceipt(receipt));
+    if (device.cancelOpen) await openReceipts.inTurn(address, (open) => open.write({ numberBefore }), signal);
     updateStatus(translateText("receipt.progress.printing"));
     try {
-      const progress = { closing: () => write("Closing"), issued: (known?: IssuedReceipt) => write("Issued", known) };
-      const { shown, ...issued } = await device.print(link, receipt, progress);
-      await write("Issued", issued);
+      const issued = (known?: IssuedReceipt): Promise<void> =>
+        write({ receiptInfo: { ...owed.receiptInfo, ...known }, stage: "Issued" });
+      const { shown, ...known } = await device.print(link, receipt, {
+        closing: () => write({ stage: "Closing" }),
+        issued,
+      });
+      await issued(known);
+      await openReceipts.settle(address, () => {}, signal);
       return shown;
     } catch (error) {
       const isRefused = error instanceof Refusal && !(error instanceof UnclearOutcome);
-      if (isRefused && note.read()?.stage !== "Issued") await note.write(undefined);
-      if (error instanceof OnHold) await note.write({ ...note.read()!, numberBefore: undefined });
+      if (isRefused && owed.stage === "Closing") await write({ stage: "Announced" });
+      if (error instanceof OnHold) await write({ numberBefore: undefined });
       throw error;
     }
   }
 
-  /** All that needs the device. Once the receipt is out it gives what there is to see, and what has gone wrong since. */
-  async function issue(run: Run<Link>) {
-    const { connect, note } = run;
+  /** All that needs the device. Ends once the receipt is out. */
+  async function issue(run: Run<Link>): Promise<Issue> {
+    const { address, connect, note } = run;
+    const begun = note.read();
+    if (begun?.stage === "Issued") {
+      if (!isConfirmed) throw already();
+      if (openDrawer) await connect(openDrawer).catch(log);
+      return begun;
+    }
+    if (begun && begun.receiptInfo.printedAt === asked) await note.write({ ...begun, stage: "Announced" });
+
     let shown: (() => void) | undefined;
     let failure: unknown;
-    const visit = (): Promise<void> =>
-      connect(async (link) => {
-        const lastNumber = await look(run, link, failure);
-        if (failure === undefined && !note.read()) shown = await print(run, link, lastNumber);
+    try {
+      await connect(async (link) => {
+        const lastNumber = await look(run, link, false);
+        if (note.read()?.stage === "Closing") return;
+        try {
+          shown = await print(run, link, lastNumber);
+        } catch (error) {
+          failure = error;
+          await look(run, link, true);
+        }
         if (note.read()?.stage === "Issued") await openDrawer?.(link).catch(log);
       });
-
-    const begun = note.read();
-    if (begun) tried.push(begun.receiptInfo.printedAt);
-    if (begun?.stage === "Issued") {
-      if (openDrawer) await connect(openDrawer).catch(log); // staff have seen it, or the backend hasn't heard of it
-    } else {
-      if (begun && isAsked) await note.write({ ...begun, stage: "Open" });
-      try {
-        await visit();
-      } catch (error) {
-        failure = error;
-        if (note.read()) await visit().catch(log);
-      }
+    } catch (error) {
+      failure ??= error;
+      const isCutShort = note.read()?.stage === "Closing" || openReceipts.find(address);
+      if (isCutShort) await connect((link) => look(run, link, false)).catch(log);
     }
     const now = note.read();
-    isAsked = now?.stage === "Closing" && now.numberBefore === undefined;
-    if (now?.stage === "Closing") throw question(failure);
+    asked = now?.numberBefore === undefined ? now?.receiptInfo.printedAt : undefined;
+    if (now?.stage === "Closing") throw question(failure, now);
     if (now?.stage !== "Issued") throw failure;
-    return { failure: now.numberBefore === undefined ? failure : undefined, receiptInfo: now.receiptInfo, shown };
+    return { ...now, failure: now.numberBefore === undefined ? failure : undefined, shown };
   }
 
   return async (target, signal) => {
     if (isOver) {
       if (device.finish && (await target.connect(device.finish))) return { tag: "ResultNone" };
-      throw new Refusal(device.reserveFailed(translateText("receipt.error.alreadyPrinted")));
+      throw already();
     }
     const inTurn = (note: Note<OwedReceipt>, running: AbortSignal) => issue({ ...target, note, signal: running });
-    const { failure, receiptInfo, shown } = await env.owedWork.receipts.inTurn(id, inTurn, signal);
+    const { failure, receiptInfo, shown } = await receipts.inTurn(id, inTurn, signal);
     isOver = true;
-    target.updateStatus(translateText("receipt.progress.storeNumber"));
-    const rest = await storeReceipt(env, id, 3, signal);
-    if (rest === "PrintedTwice") throw new Refusal(device.storeFailed(translateText("receipt.error.printedTwice")));
-    if (rest === "Unheard") startInBackground((later) => resumeReceipt(env, id, later));
+    startInBackground((later) => resumeReceipt(env, id, later)); // the printer is free for others
     if (order) printable.updateReceiptInfo(receiptInfo);
     printable.onSuccess(receiptInfo.number);
     if (failure !== undefined) throw failure;
@@ -185,7 +210,7 @@ function sale<Link>(env: ReceiptEnv, printable: PrintableReceipt, device: Receip
 }
 
 /** What the runs on a device have come to stays known from one to the next. */
-export function receiptTasks(env: ReceiptEnv, printable: PrintableReceipt): FiscalTasks {
+export function receiptTasks(env: OwedReceiptsEnv, printable: PrintableReceipt): FiscalTasks {
   const sales = new Map<Driver<never>, FiscalTask>();
   return (driver) => {
     const task = sales.get(driver) ?? sale(env, printable, driver.receiptDevice(printable.receiptType));

@@ -1,11 +1,12 @@
 import type { Backend } from "../../backend/backend.ts";
-import { delay, withTimeout } from "../../core/timer.ts";
+import type { Result } from "../../core/result.ts";
+import { withTimeout } from "../../core/timer.ts";
 import type { Timer } from "../../core/timer.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import type { OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
 import { OrderId } from "../../model/ids.ts";
-import type { OrderCompoundId } from "../../model/orders/orderInfo.ts";
+import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
 import { ReceiptInfo } from "../../model/orders/sideRecords.ts";
 import type { Note } from "../../stores/owedWork.ts";
 
@@ -13,70 +14,79 @@ import type { Note } from "../../stores/owedWork.ts";
 
 export interface ReceiptServer {
   readonly backend: Pick<Backend, "getOrderDetails" | "setOrderReceiptInfo">;
+  readonly now: () => UTCTime;
   readonly timer: Timer;
 }
 
 /** The printer waits meanwhile, for itself and for all others: an answer that takes longer counts as lost. */
 const patience = 15_000;
+/** How long a terminal may be printing what it has announced. */
+export const longestPrint = 180_000;
 
-/** Undefined: nobody can tell now. */
-export async function knownReceipt(
+/** The order as the backend has it now. Undefined: nobody can tell. */
+async function storedOrder(
   { backend, timer }: ReceiptServer,
   order: OrderCompoundId,
   signal: AbortSignal,
-): Promise<{ readonly receipt: ReceiptInfo | undefined } | undefined> {
+): Promise<OrderInfo | undefined> {
   const answer = await withTimeout(timer, patience, (running) => backend.getOrderDetails(order, running), signal);
-  return answer?.ok ? { receipt: answer.value.order.receiptInfo } : undefined;
+  return answer?.ok ? answer.value.order : undefined;
 }
 
-interface Reservation {
+interface Told {
   readonly order: OrderCompoundId;
   readonly receiptInfo: ReceiptInfo;
   readonly retry: boolean;
-  /** When this very receipt was announced, also before. */
-  readonly tried: readonly UTCTime[];
 }
-/** Tells the backend of a receipt. False: the order has another one. Undefined: nobody can tell now. */
-async function setReceipt(
-  server: ReceiptServer,
-  { order, receiptInfo, retry }: Omit<Reservation, "tried">,
+/** False: the order has a receipt already. Undefined: no answer. */
+async function tell(
+  { backend, timer }: ReceiptServer,
+  { order, ...told }: Told,
   signal: AbortSignal,
 ): Promise<boolean | undefined> {
-  console.log(`Setting ReceiptInfo: ${ReceiptInfo.show(receiptInfo)}`);
-  const request = { ...order, receiptInfo, retry };
-  const call = (running: AbortSignal) => server.backend.setOrderReceiptInfo(request, running);
-  const answer = await withTimeout(server.timer, patience, call, signal);
-  if (!answer?.ok) return undefined;
-  if (answer.value.success) return true;
-  // A browser repeats a call whose connection breaks, and the second one is refused.
-  const known = await knownReceipt(server, order, signal);
-  const { number, preparedOnly, printedAt, printerType } = known?.receipt ?? {};
-  const isSame = printedAt === receiptInfo.printedAt || (number !== undefined && number === receiptInfo.number);
-  return known && isSame && printerType === receiptInfo.printerType && preparedOnly === receiptInfo.preparedOnly;
+  console.log(`Setting ReceiptInfo: ${ReceiptInfo.show(told.receiptInfo)}`);
+  const call = (running: AbortSignal) => backend.setOrderReceiptInfo({ ...order, ...told }, running);
+  const answer = await withTimeout(timer, patience, call, signal);
+  return answer?.ok ? answer.value.success : undefined;
 }
+const wholeSecond = (time: UTCTime): number => time - (time % 1000);
 
-/** Announces a receipt. Gives the reason why it mustn't be printed, if there is one. */
-export async function reserveReceiptOnServer(
+interface Announcement extends Omit<Told, "retry"> {
+  /** Earlier ones of this receipt: they may be replaced. */
+  readonly announced: readonly UTCTime[];
+  /** Staff have looked for a receipt that somebody announced before, and haven't found it. */
+  readonly isAsked: boolean;
+}
+/** Announces a receipt. Gives the order as it is by then, or the reason why the receipt mustn't be printed. */
+export async function announceReceipt(
   server: ReceiptServer,
-  { order, receiptInfo, retry, tried }: Reservation,
+  { announced, isAsked, order, receiptInfo }: Announcement,
   signal: AbortSignal,
-): Promise<PlainKey | undefined> {
-  for (let left = retry ? 6 : 0; left > 0; left--) {
-    const known = await knownReceipt(server, order, signal);
-    if (!known) return "receipt.error.verifyWithServerFailed";
-    const { receipt } = known;
-    if (receipt && !receipt.preparedOnly) return "receipt.error.alreadyPrinted";
-    if (!receipt || tried.includes(receipt.printedAt) || receiptInfo.printedAt - receipt.printedAt > 60_000) break;
-    await delay(server.timer, 5000, signal); // another terminal may be printing it at this moment
+): Promise<Result<OrderInfo, PlainKey>> {
+  const { printedAt, printerType } = receiptInfo;
+  for (const retry of [false, true]) {
+    const isAccepted = await tell(
+      server,
+      { order, receiptInfo: { ...receiptInfo, preparedOnly: true }, retry },
+      signal,
+    );
+    const stored = await storedOrder(server, order, signal);
+    if (!stored) return { ok: false, error: "receipt.error.verifyWithServerFailed" };
+    const { receiptInfo: known } = stored;
+    if (!known) continue; // it hasn't got there
+    if (!known.preparedOnly) return { ok: false, error: "receipt.error.alreadyPrinted" };
+    // A browser repeats a call whose connection breaks, and the second one is refused. A backend that keeps whole seconds has
+    // to say itself that it is ours: another terminal's may be of the same one.
+    const isOurs = known.printedAt === printedAt || (isAccepted && known.printedAt === wholeSecond(printedAt));
+    if (isOurs && known.printerType === printerType) return { ok: true, value: stored };
+    const isOver = isAsked && printedAt - known.printedAt > longestPrint;
+    if (!isOver && !announced.includes(known.printedAt)) return { ok: false, error: "receipt.error.printedElsewhere" };
   }
-  const reservation = { order, receiptInfo: { ...receiptInfo, preparedOnly: true }, retry };
-  const isOurs = await setReceipt(server, reservation, signal);
-  if (isOurs === undefined) return "receipt.error.verifyWithServerFailed";
-  return isOurs ? undefined : "receipt.error.alreadyPrinted";
+  return { ok: false, error: "receipt.error.verifyWithServerFailed" };
 }
 
 /** What is left to do: to ask staff whether it is out, to tell the backend again, or to cancel one of two. */
-export type ReceiptRest = "Nothing" | "InDoubt" | "Unheard" | "PrintedTwice";
+type ReceiptRest = "Nothing" | "InDoubt" | "Unheard" | "PrintedTwice";
 /** Tells the backend of a receipt that is out, if it belongs to an order. */
 export async function settleReceipt(
   server: ReceiptServer,
@@ -85,14 +95,19 @@ export async function settleReceipt(
   signal: AbortSignal,
 ): Promise<ReceiptRest> {
   const owed = note.read();
-  if (!owed || owed.stage === "Open") return "Nothing";
-  const order = owed.restaurantId && { orderId: OrderId(Number(id)), restaurantId: owed.restaurantId };
-  let isOnlyOne: boolean | undefined = true;
-  if (order && owed.stage === "Closing") {
-    const known = await knownReceipt(server, order, signal);
-    if (!known?.receipt || known.receipt.preparedOnly) return "InDoubt"; // else another terminal has printed it
-  } else if (order) isOnlyOne = await setReceipt(server, { ...owed, order }, signal);
-  if (isOnlyOne === undefined) return "Unheard";
+  if (!owed) return "Nothing";
+  const { receiptInfo, restaurantId, retry, stage } = owed;
+  const order = restaurantId && { orderId: OrderId(Number(id)), restaurantId };
+  let isOnlyOne = true;
+  if (order && stage === "Issued" && !(await tell(server, { order, receiptInfo, retry }, signal))) {
+    const known = (await storedOrder(server, order, signal))?.receiptInfo;
+    if (!known || known.preparedOnly) return "Unheard";
+    isOnlyOne =
+      known.number === receiptInfo.number && wholeSecond(known.printedAt) === wholeSecond(receiptInfo.printedAt);
+  } else if (stage === "Closing") {
+    const known = order && (await storedOrder(server, order, signal))?.receiptInfo;
+    if (!known || known.preparedOnly) return "InDoubt"; // else another terminal has printed it
+  } else if (stage === "Announced" && server.now() - receiptInfo.printedAt < longestPrint) return "Nothing";
   await note.write(undefined);
   return isOnlyOne ? "Nothing" : "PrintedTwice";
 }

@@ -101,7 +101,12 @@ test("the daily report is that of the restaurant's day", async () => {
   const sent: string[] = [];
   const link = { send: async (text: string) => void sent.push(text), receive: async () => "", updateStatus() {} };
   const novitus = (await runs[0]!.tasks())(await makes.Novitus.load());
-  await novitus({ connect: (task) => task(link as never), updateStatus() {} }, new AbortController().signal);
+  const device = {
+    address: "",
+    connect: <T>(task: (one: never) => Promise<T>) => task(link as never),
+    updateStatus() {},
+  };
+  await novitus(device, new AbortController().signal);
   expect(sent).toEqual([expect.stringContaining('typ="dobowy" data="2025-03-11"')]);
 });
 

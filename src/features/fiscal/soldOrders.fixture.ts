@@ -9,7 +9,8 @@ import { wholeOrder } from "../../model/orders/wholeOrder.fixture.ts";
 
 export const orderWith = (fields: JsonObject): OrderInfo => {
   const plain = { discounts: [], fulfillmentMethod: { tag: "Takeaway" }, paymentMethod: "Cash", tip: null };
-  return unsafeDecode(OrderInfo, { ...wholeOrder, ...plain, ...fields });
+  const open = { ...plain, invalidation: null };
+  return unsafeDecode(OrderInfo, { ...wholeOrder, ...open, ...fields });
 };
 
 interface Sale {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { Backend } from "../../backend/backend.ts";
 import type { Day } from "../../core/day.ts";
+import { unsafeDecode } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
@@ -8,7 +9,8 @@ import { VatId } from "../../model/ids.ts";
 import type { Invoice } from "../../model/invoices/invoice.ts";
 import type { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
 import { testInvoice } from "../../model/invoices/testInvoice.fixture.ts";
-import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { wholeOrder } from "../../model/orders/wholeOrder.fixture.ts";
 import type { TitledDocument } from "../../model/printing/printCommand.ts";
 import { buildPage, byId, dialogOpened, find, inputOf, pressId, texts } from "../../ui/testPage.fixture.ts";
 import { itemOf, orderWith } from "../fiscal/soldOrders.fixture.ts";
@@ -47,6 +49,7 @@ interface Surroundings {
 function open({ mode = "CreateInvoice", held = order(), isOffline = false, isOld = false, stored }: Surroundings = {}) {
   const live = newRef<OrderInfo | undefined>(held === "later" ? undefined : held);
   let kept = stored;
+  let elsewhere: Partial<OrderInfo> = {};
   const success = { ok: true, value: { ok: true, value: { document: { document: printout } } } } as const;
   const issue = async (request: CreateInvoiceRequest): Promise<typeof success> => {
     kept = invoiceOf(request);
@@ -67,7 +70,10 @@ function open({ mode = "CreateInvoice", held = order(), isOffline = false, isOld
       createInvoice,
       editInvoice,
       getInvoiceCompanyData,
-      getOrderDetails: async () => ({ ok: true, value: { order: order(kept && { invoiceInfo }) } }),
+      getOrderDetails: async () => {
+        const known = live.read() ?? order();
+        return { ok: true, value: { order: { ...known, ...(kept && { invoiceInfo }), ...elsewhere } } };
+      },
       url: "",
       requestHeaders: [],
       fetch: async () => new Response(JSON.stringify(company)),
@@ -79,7 +85,10 @@ function open({ mode = "CreateInvoice", held = order(), isOffline = false, isOld
       syncNow: async () => {},
     },
     print: {
-      mPrintInvoiceD: () => constDyn(isOld ? undefined : (invoice: TitledDocument) => void printed.push(invoice)),
+      mPrintInvoiceD: () => constDyn(isOld ? undefined : () => {}),
+      async printInvoice(_, invoice) {
+        if (!isOld) printed.push(invoice);
+      },
     },
     showMessage: told,
   });
@@ -87,6 +96,7 @@ function open({ mode = "CreateInvoice", held = order(), isOffline = false, isOld
   const leave = buildPage(() => editInvoicePage({ ...session, mode, orderId, restaurantId, exit }));
   return {
     live,
+    cancelElsewhere: () => void (elsewhere = { invalidation: unsafeDecode(OrderInfo, wholeOrder).invalidation }),
     createInvoice,
     editInvoice,
     getInvoiceCompanyData,
@@ -210,6 +220,14 @@ test("the backend's reasons are shown; an invoice from elsewhere isn't issued ag
   await press();
   await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith("The invoice cannot be re-issued."));
   expect([createInvoice.mock.calls.length, exit.mock.calls.length, printed]).toEqual([1, 0, []]);
+});
+
+test("an order that a colleague has cancelled meanwhile gets no invoice, also before the live data know", async () => {
+  const { createInvoice, cancelElsewhere, exit, told } = open();
+  cancelElsewhere();
+  await press();
+  await vi.waitFor(() => expect(told).toHaveBeenCalledWith("The order has already been cancelled."));
+  expect([createInvoice.mock.calls.length, exit.mock.calls.length]).toEqual([0, 0]);
 });
 
 test("a correction starts from the stored invoice; one without a kind of names must get one", async () => {

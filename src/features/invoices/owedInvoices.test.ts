@@ -3,12 +3,11 @@ import type { Backend } from "../../backend/backend.ts";
 import type { Day } from "../../core/day.ts";
 import { moneyFromNumber } from "../../core/money.ts";
 import { UTCTime } from "../../core/utcTime.ts";
-import { constDyn } from "../../fennic/dynamic.ts";
 import { OrderId, RestaurantId } from "../../model/ids.ts";
 import type { Invoice } from "../../model/invoices/invoice.ts";
 import type { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
 import { testCompany, testInvoice } from "../../model/invoices/testInvoice.fixture.ts";
-import type { TitledDocument } from "../../model/printing/printCommand.ts";
+import type { SentInvoice } from "../../model/invoices/sentInvoice.ts";
 import { testSession } from "../testSession.fixture.ts";
 import { resumeInvoices } from "./owedInvoices.ts";
 
@@ -38,9 +37,8 @@ const request: CreateInvoiceRequest = {
   serviceType: "ProductNames",
 };
 /** The program was closed after it had sent the invoice, and starts anew twice. */
-async function restart(isNew: boolean, invoiceData: Invoice | undefined, hasFailed = false) {
+async function restart(isNew: boolean, invoiceData: Invoice | undefined, more: Partial<SentInvoice> = {}) {
   const printed: string[] = [];
-  const print = ({ title }: TitledDocument): void => void printed.push(title);
   const getInvoiceCompanyData = vi.fn<Backend["getInvoiceCompanyData"]>(async () => ({
     ok: true,
     value: { invoiceData },
@@ -48,10 +46,10 @@ async function restart(isNew: boolean, invoiceData: Invoice | undefined, hasFail
   const session = testSession({
     backend: { getInvoiceCompanyData },
     now: () => UTCTime("2025-03-10T12:00Z"),
-    print: { mPrintInvoiceD: () => constDyn(print) },
+    print: { printInvoice: async (_, { title }) => void printed.push(title) },
   });
   const { invoices } = session.owedWork;
-  const sent = { hasFailed, isNew, request, restaurantId: RestaurantId(3) };
+  const sent = { document: undefined, hasFailed: false, isNew, request, restaurantId: RestaurantId(3), ...more };
   await invoices.inTurn("7", (note) => note.write(sent), new AbortController().signal);
   for (let i = 0; i < 2; i++) {
     resumeInvoices(session);
@@ -60,24 +58,29 @@ async function restart(isNew: boolean, invoiceData: Invoice | undefined, hasFail
   return [printed, invoices.all().length];
 }
 const printedOnce = [["Invoice for order No. 7"], 0];
-const notYet = [[], 1];
+const none = [[], 0];
 
 test.each<readonly [string, boolean, Invoice | undefined, typeof printedOnce]>([
   ["a new invoice", true, testInvoice(40, { note: "as the backend words it" }), printedOnce],
-  ["none: the call never got there", true, undefined, notYet],
+  ["none: the call never got there", true, undefined, none],
   [
     "one for another company, from elsewhere",
     true,
     testInvoice(40, { buyer: { ...testCompany, nip: "5555555555" } }),
-    notYet,
+    none,
   ],
   ["a corrected invoice", false, testInvoice(40), printedOnce],
-  ["the invoice before its correction", false, testInvoice(40, { note: "Thank you" }), notYet],
-  ["the invoice before the order was changed", false, testInvoice(45), notYet],
+  ["the invoice before its correction", false, testInvoice(40, { note: "Thank you" }), none],
+  ["the invoice before the order was changed", false, testInvoice(45), none],
 ])("a closed program owes an invoice, and the backend has %s", async (_, isNew, invoice, outcome) => {
   expect(await restart(isNew, invoice)).toEqual(outcome);
 });
 
 test("an invoice that staff were told had failed is theirs to print: a colleague may have issued it since", async () => {
-  expect(await restart(true, testInvoice(40), true)).toEqual(notYet);
+  expect(await restart(true, testInvoice(40), { hasFailed: true })).toEqual(none);
+});
+
+test("an invoice that was there when the program was closed is printed as it is, without asking once more", async () => {
+  const { document } = testInvoice(40);
+  expect(await restart(true, undefined, { document })).toEqual(printedOnce);
 });

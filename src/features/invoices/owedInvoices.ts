@@ -1,11 +1,11 @@
 import { additiveSum, sub } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import type { Result } from "../../core/result.ts";
-import { startInBackground } from "../../core/task.ts";
-import { onceJustDyn } from "../../fennic/dynamic.ts";
+import { runLoggingFailure, startInBackground } from "../../core/task.ts";
+import { delay } from "../../core/timer.ts";
 import { translateWith } from "../../i18n/texts.ts";
 import type { OrderId } from "../../model/ids.ts";
-import type { Invoice, InvoiceDocument } from "../../model/invoices/invoice.ts";
+import type { Invoice } from "../../model/invoices/invoice.ts";
 import type { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
 import type { SentInvoice } from "../../model/invoices/sentInvoice.ts";
 import type { Note } from "../../stores/owedWork.ts";
@@ -33,42 +33,55 @@ const isSent = (kept: Invoice, { isNew, request }: SentInvoice): boolean =>
 
 export const invoiceTitle = (id: OrderId): string => translateWith("invoice.forOrder", { id: `${id}` });
 
-type InvoicesEnv = Pick<Session, "backend" | "owedWork" | "print">;
+type InvoicesEnv = Pick<Session, "backend" | "owedWork" | "print" | "timer">;
 /**
- * What has come of an invoice that was sent from here, by the answer to the call or else by the backend's own record. Once it is
- * there, its printout is started, where invoices are printed, and nothing is owed any more.
+ * Whether an invoice that was sent from here is there, by the backend's own record. If so, it is printed where invoices are
+ * printed. Nothing is owed any more, unless the backend can't be asked.
  */
 export async function settleInvoice(
   { backend, print }: InvoicesEnv,
   attempt: Note<SentInvoice>,
   signal: AbortSignal,
-  answer?: InvoiceDocument,
-): Promise<Result<"None" | "Sent" | "Other", string>> {
+): Promise<Result<boolean, string>> {
   const sent = attempt.read();
-  if (!sent) return { ok: true, value: "None" };
+  if (!sent) return { ok: true, value: false };
   const { orderId } = sent.request;
-  let document = answer;
+  let { document } = sent;
   if (!document) {
     const kept = await backend.getInvoiceCompanyData({ orderId }, signal);
     if (!kept.ok) return kept;
     const { invoiceData } = kept.value;
-    if (!invoiceData || !isSent(invoiceData, sent)) return { ok: true, value: invoiceData ? "Other" : "None" };
+    if (!invoiceData || !isSent(invoiceData, sent)) {
+      await attempt.write(undefined);
+      return { ok: true, value: false };
+    }
     ({ document } = invoiceData);
+    await attempt.write({ ...sent, document });
   }
+  const invoice = { title: invoiceTitle(orderId), ...document };
+  const printout = (running: AbortSignal) => print.printInvoice(sent.restaurantId, invoice, running, attempt.parts);
+  await runLoggingFailure(printout, signal); // staff are told
   await attempt.write(undefined);
-  print.mPrintInvoiceD(sent.restaurantId).read()?.({ title: invoiceTitle(orderId), ...document });
-  return { ok: true, value: "Sent" };
+  return { ok: true, value: true };
 }
 
-export const resumeInvoice = (env: InvoicesEnv, id: string): void =>
-  startInBackground((signal) =>
-    env.owedWork.invoices.inTurn(id, (attempt, inTurn) => settleInvoice(env, attempt, inTurn), signal),
-  );
+/** Settles one that nobody waits for; staff don't think that it has failed. */
+export function resumeInvoice(env: InvoicesEnv, id: string): void {
+  async function settle(attempt: Note<SentInvoice>, signal: AbortSignal): Promise<boolean> {
+    const sent = attempt.read();
+    if (sent?.hasFailed) await attempt.write({ ...sent, hasFailed: false });
+    return (await settleInvoice(env, attempt, signal)).ok;
+  }
+  startInBackground(async (signal) => {
+    while (!(await env.owedWork.invoices.inTurn(id, settle, signal))) await delay(env.timer, 5000, signal);
+  });
+}
 
 /** Goes on where the program was closed before an answer had come. */
 export function resumeInvoices(env: InvoicesEnv): void {
-  for (const { id, work } of env.owedWork.invoices.all()) {
-    if (work.hasFailed) continue;
-    onceJustDyn(() => resumeInvoice(env, id), env.print.mPrintInvoiceD(work.restaurantId));
+  const { invoices } = env.owedWork;
+  for (const { id, work } of invoices.all()) {
+    if (work.hasFailed) startInBackground((signal) => invoices.settle(id, () => {}, signal));
+    else resumeInvoice(env, id);
   }
 }

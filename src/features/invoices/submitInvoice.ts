@@ -9,7 +9,8 @@ import type { CompanyData, InvoiceServiceType } from "../../model/invoices/invoi
 import { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
 import type { SentInvoice } from "../../model/invoices/sentInvoice.ts";
 import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
-import { currentOrder, liveOrder } from "../../stores/orderById.ts";
+import { isInvalidated } from "../../model/orders/orderQuestions.ts";
+import { liveOrder, storedOrder } from "../../stores/orderById.ts";
 import type { Note } from "../../stores/owedWork.ts";
 import type { Session } from "../session.ts";
 import { isFilled } from "./buyerDetails.ts";
@@ -26,7 +27,8 @@ type OfSession =
   | "orderStore"
   | "owedWork"
   | "print"
-  | "showMessage";
+  | "showMessage"
+  | "timer";
 export interface SubmitInvoiceEnv extends Pick<Session, OfSession>, OrderCompoundId {
   readonly mode: InvoiceEditMode;
   readonly exit: () => void;
@@ -85,26 +87,35 @@ async function sendInvoice(
   signal: AbortSignal,
 ): Promise<Outcome> {
   const { backend, mode, orderStore, restaurantId } = env;
-  const order = await currentOrder(env, env, signal);
-  if (!order.ok) return issueFailed(order.error);
-  const request = invoiceRequest(env, order.value, entry);
   const tried = attempt.read()?.request;
-  const before = await settleInvoice(env, attempt, signal); // the live data may not know yet what an earlier try has made
+  const before = await settleInvoice(env, attempt, signal);
   if (!before.ok) return issueFailed(before.error);
-  if (before.value === "Sent" && request && equal(CreateInvoiceRequest, tried!, request)) return issued;
-  const isNew = !order.value.invoiceInfo && before.value === "None";
+  // A colleague may have been faster, and the live data may not know yet.
+  const stored = await storedOrder(env, env, signal);
+  if (!stored.ok) return issueFailed(stored.error);
+  const { value: order } = stored;
+  const request = invoiceRequest(env, order, entry);
+  if (before.value && request && equal(CreateInvoiceRequest, tried!, request)) return issued;
+  const isNew = !order.invoiceInfo;
+  if (isNew && isInvalidated(order)) {
+    return failure(translateText("views.incomingOrderDetails.alreadyCancelled"), true);
+  }
   if (!isNew && mode === "CreateInvoice") return failure(translateText("invoice.message.invoiceCannotBeReissued"));
   if (!request) return failure(translateText("invoice.error.issueFailed"));
 
-  const sent = { hasFailed: false, isNew, request, restaurantId };
+  const sent = { document: undefined, hasFailed: false, isNew, request, restaurantId };
   await attempt.write(sent);
   const answer = await backend[isNew ? "createInvoice" : "editInvoice"](request, signal);
   await orderStore.syncNow(signal); // the page leads back to the order
   const reply = answer.ok ? answer.value : answer;
+  if (reply.ok) {
+    await attempt.write({ ...sent, ...reply.value }); // nobody waits for the paper
+    return issued;
+  }
   // An answer gets lost, and a browser that repeats a call is told of the invoice that it has just made.
-  const after = await settleInvoice(env, attempt, signal, reply.ok ? reply.value.document : undefined);
-  if (reply.ok || (after.ok && after.value === "Sent")) return issued;
-  await attempt.write(answer.ok && after.ok ? undefined : { ...sent, hasFailed: true });
+  const after = await settleInvoice(env, attempt, signal);
+  if (after.ok && after.value) return issued;
+  if (!after.ok) await attempt.write({ ...sent, hasFailed: true });
   const { error } = reply;
   if (typeof error === "string") return issueFailed(error);
   return issueFailed(error.map(({ message }) => message).join("; "), true);

@@ -5,6 +5,7 @@ import type { Catalogue } from "../../model/menu/catalogue.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { TitledDocument } from "../../model/printing/printCommand.ts";
 import type { Printer, PrinterForAccount } from "../../model/printing/printer.ts";
+import type { Parts } from "../../stores/owedWork.ts";
 import type { LegacyPrintSettings } from "./service/legacyPrintSettings.ts";
 
 /** Where an order belongs, and what its ticket needs of that restaurant. */
@@ -12,6 +13,8 @@ export interface OrderPrintRequest {
   readonly restaurantId: RestaurantId;
   readonly catalogue: Catalogue;
   readonly siteUrl: string | undefined;
+  /** The printers that have had theirs, where it may take more than one start. */
+  readonly parts?: Parts | undefined;
 }
 interface OrderChangePrintRequest extends OrderPrintRequest {
   readonly new: OrderInfo;
@@ -40,7 +43,14 @@ export interface PrintService {
   readonly printOrderChange: (change: OrderChangePrintRequest, signal: AbortSignal) => Promise<void>;
   readonly printOrder: (request: OrderPrintRequest, order: OrderInfo, signal: AbortSignal) => Promise<void>;
   readonly printReport: (report: Report, signal: AbortSignal) => Promise<void>;
-  /** Prints an invoice in the background. Absent while no printer prints invoices of the restaurant. */
+  /** Prints an invoice, if any printer is there for those of the restaurant. */
+  readonly printInvoice: (
+    id: RestaurantId,
+    invoice: TitledDocument,
+    signal: AbortSignal,
+    parts?: Parts,
+  ) => Promise<void>;
+  /** The same in the background. Absent while no printer prints invoices of the restaurant. */
   readonly mPrintInvoiceD: (id: RestaurantId) => Dynamic<((invoice: TitledDocument) => void) | undefined>;
   /** Prints a document once on this printer of the account, whatever else it prints; nothing when there is no such printer. */
   readonly printOnPrinter: (id: PrinterId, document: TitledDocument, signal: AbortSignal) => Promise<void>;

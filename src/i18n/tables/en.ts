@@ -723,6 +723,8 @@ export const en = {
       couldNotConnectToWkfAppWithError: "Could not connect to WKF app: %{message}",
       errorOccuredTransactionCanceled: "An error occurred, transaction canceled",
       perhapsPrinted: "The receipt may have been printed",
+      printedElsewhere:
+        "Another terminal is printing this receipt. If it doesn't come out, try again in three minutes.",
       printedTwice: "Note: The receipt for this order has been printed twice. Cancel receipt.",
       printingAnotherReceipt: "The printer is printing another receipt",
       settingsError: "Settings error",

@@ -723,6 +723,7 @@ export const hr: Table = {
       couldNotConnectToWkfAppWithError: "Povezivanje s aplikacijom WKF nije uspjelo: %{message}",
       errorOccuredTransactionCanceled: "Došlo je do pogreške, transakcija je stornirana",
       perhapsPrinted: "Račun je možda ispisan",
+      printedElsewhere: "Drugi terminal ispisuje ovaj račun. Ako se ne ispiše, pokušajte ponovno za tri minute.",
       printedTwice: "Pažnja: račun za ovu narudžbu ispisan je dvaput. Stornirajte račun.",
       printingAnotherReceipt: "Pisač ispisuje drugi račun",
       settingsError: "Pogreška u postavkama",

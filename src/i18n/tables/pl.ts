@@ -723,6 +723,7 @@ export const pl: Table = {
       couldNotConnectToWkfAppWithError: "Nie udało się połączyć z aplikacją WKF: %{message}",
       errorOccuredTransactionCanceled: "Wystąpił błąd, transakcja anulowana",
       perhapsPrinted: "Paragon mógł zostać wydrukowany",
+      printedElsewhere: "Inny terminal drukuje ten paragon. Jeśli się nie wydrukuje, spróbuj ponownie za trzy minuty.",
       printedTwice: "Uwaga: paragon do tego zamówienia został wydrukowany dwa razy. Anuluj paragon.",
       printingAnotherReceipt: "Drukarka drukuje inny paragon",
       settingsError: "Błąd ustawień",

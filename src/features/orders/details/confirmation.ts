@@ -62,25 +62,35 @@ async function confirmIncomingOrder(
   return isDone ? { ok: true, value: order.read() } : { ok: false, error };
 }
 
+interface AnswerEnding {
+  readonly done: (confirmed: OrderInfo) => void;
+  readonly failed: (error: ConfirmationError) => void;
+}
+/** Sends the restaurant's answer; the order's ticket follows from it. */
+export const orderAnswer = (page: OrderPage, ending: AnswerEnding): Call<ConfirmationChoice> =>
+  newCall((choice: ConfirmationChoice, signal) => confirmIncomingOrder(page, choice, signal), {
+    ...ending,
+    effect: () => decidedHere(page, page.order.read().id),
+    follow(confirmed) {
+      recordOrderStages(page, [confirmed.id], "Confirmed");
+      printOwedTicket(page, confirmed);
+    },
+    tell: (error) => tellElsewhere(page, confirmationErrorText(error)),
+  });
+
 interface OrderConfirmation extends Pick<Call, "isRunning"> {
   readonly actions: readonly FooterAction[];
 }
 export function orderConfirmation(page: OrderPage): OrderConfirmation {
   const { order, timer, viewOrder } = page;
   const showError = (error: ConfirmationError): void => dialog.write({ tag: "ConfirmationErrorDialog", error });
-  const confirm = newCall((choice: ConfirmationChoice, signal) => confirmIncomingOrder(page, choice, signal), {
-    effect: () => decidedHere(page, order.read().id),
-    follow(confirmed) {
-      recordOrderStages(page, [confirmed.id], "Confirmed");
-      printOwedTicket(page, confirmed);
-    },
+  const confirm = orderAnswer(page, {
     done(confirmed) {
       dialog.write(undefined);
       viewOrder(confirmed);
       showOrderStatus();
     },
     failed: showError,
-    tell: (error) => tellElsewhere(page, confirmationErrorText(error)),
   });
   const dialog = confirmationDialogs(page, {
     choose: (choice) => (isInvalidated(order.read()) ? showError({ tag: "AlreadyCancelled" }) : confirm.run(choice)),

@@ -92,11 +92,27 @@ test("a cancellation that got no answer is printed once the live data show it; w
   await vi.waitFor(() => expect(printOrderChange).toHaveBeenCalledTimes(1));
 });
 
+test("a cancellation that the live data don't know of yet isn't sent and printed once more", async () => {
+  const { getOrderDetails, invalidateOrder, printOrderChange, showMessage } = openPage(accepted());
+  getOrderDetails.mockResolvedValueOnce({ ok: true, value: { order: accepted({ invalidation }) } });
+  press(entry);
+  await enter(reason);
+  submit();
+  await vi.waitFor(() => expect(texts(entry)).toEqual([]));
+  await noDialog();
+  expect([invalidateOrder.mock.calls, printOrderChange.mock.calls, showMessage.mock.calls]).toEqual([
+    [],
+    [],
+    [["The order has already been cancelled."]],
+  ]);
+});
+
 test("where the live data don't have the order any more, the backend tells what a lost answer has done", async () => {
   const { getOrderDetails, invalidateOrder, showMessage } = openPage();
   getOrderDetails.mockResolvedValueOnce({ ok: true, value: { order: accepted() } });
   await vi.waitFor(() => press("main button")); // asks once more
   await vi.waitFor(() => press(entry));
+  getOrderDetails.mockResolvedValueOnce({ ok: true, value: { order: accepted() } });
   getOrderDetails.mockResolvedValueOnce({ ok: true, value: { order: accepted({ invalidation }) } });
   invalidateOrder.mockResolvedValue(offline);
   await enter(reason);

@@ -2,6 +2,7 @@ import { isAuthorizationFailure } from "../../../backend/backend.ts";
 import type { JsonRpcCallError } from "../../../backend/jsonRpc.ts";
 import type { Result } from "../../../core/result.ts";
 import { newCall } from "../../../fennic/call.ts";
+import type { Call } from "../../../fennic/call.ts";
 import { whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { combine, constDyn, forEachDyn, uniqDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
@@ -11,9 +12,11 @@ import { mdcTextField, requiredSignClass } from "../../../form/mdcTextField.ts";
 import { newTextEntry } from "../../../form/textEntry.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { Invalidation } from "../../../model/orders/confirmation.ts";
+import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import type { InvalidateOrderResponse } from "../../../model/orders/orderRequests.ts";
+import { storedOrder } from "../../../stores/orderById.ts";
 import type { PageAction } from "../../../ui/actionMenu.ts";
 import { alertBox } from "../../../ui/alertBox.ts";
 import type { AlertKind } from "../../../ui/alertBox.ts";
@@ -49,10 +52,15 @@ interface Cancellation {
 }
 /** Has the backend cancel the order; gives it as it is then. */
 async function invalidateOrder(
-  { backend, order, orderStore, owedWork, reload }: OrderPage,
+  page: OrderPage,
   { reason, waiterPin }: Cancellation,
   signal: AbortSignal,
 ): Promise<Result<OrderInfo, InvalidationOutcome>> {
+  const { backend, order, orderStore, owedWork, reload } = page;
+  const stored = await storedOrder(page, toOrderCompoundId(order.read()), signal);
+  if (!stored.ok) return { ok: false, error: "InvalidationFailed" };
+  if (isInvalidated(stored.value)) order.write(stored.value); // the live data don't know yet
+  if (isInvalidated(order.read())) return { ok: false, error: "InvalidationNotApplied" };
   const old = order.read();
   const { id: orderId, restaurantId } = old;
   await owedWork.cancellations.inTurn(`${orderId}`, (note) => note.write({ old, reason }), signal);
@@ -66,6 +74,19 @@ async function invalidateOrder(
   }
   return { ok: true, value: order.read() };
 }
+
+interface CancellationEnding {
+  readonly done: () => void;
+  readonly failed: (error: InvalidationOutcome) => void;
+}
+/** Cancels the order; the kitchen's printout follows from it. */
+export const orderCancellation = (page: OrderPage, ending: CancellationEnding): Call<Cancellation> =>
+  newCall((request: Cancellation, signal) => invalidateOrder(page, request, signal), {
+    ...ending,
+    effect: () => cancelledHere(page, page.order.read().id),
+    follow: (cancelled) => printOwedCancellation(page, cancelled),
+    tell: () => tellElsewhere(page, translateText("views.incomingOrderDetails.invalidateDialog.error")),
+  });
 
 /** Portals whose orders stay open there. */
 const portals: readonly string[] = [
@@ -112,16 +133,17 @@ export function orderInvalidation(page: OrderPage): PageAction {
     if (!isOpen.read()) isOpen.write(true);
   };
 
-  const cancellation = newCall((request: Cancellation, signal) => invalidateOrder(page, request, signal), {
-    effect: () => cancelledHere(page, order.read().id),
-    follow: (cancelled) => printOwedCancellation(page, cancelled),
+  const cancellation = orderCancellation(page, {
     done: () => isOpen.write(undefined),
     failed(error) {
+      if (isInvalidated(order.read())) {
+        isOpen.write(undefined);
+        return tellCancelled();
+      }
       hasFailed.write(true);
       if (error === "InvalidationUnauthorized") pin.refused();
       else open();
     },
-    tell: () => tellElsewhere(page, translateText("views.incomingOrderDetails.invalidateDialog.error")),
   });
   const tellCancelled = (): void => showMessage(translateText("views.incomingOrderDetails.alreadyCancelled"));
   const pin = pinStep(staffInfo.isSharedAccount, (waiterPin) => {

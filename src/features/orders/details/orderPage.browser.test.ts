@@ -166,10 +166,10 @@ test("a rejection gives its reason in the customer's language", async () => {
   press("[testid=reject]"); // before its texts are here
   await vi.waitFor(() => expect(texts("#order-reject-dialog li")).toHaveLength(5));
   press("[testid=rejectConfirm]");
-  const answer = { confirmationStatus: { tag: "Rejected" }, message: "Zbyt dużo zamówień" };
   expect(find("[testid=rejectConfirm]").hasAttribute("disabled")).toBe(true);
+  const answer = { confirmationStatus: { tag: "Rejected" }, message: "Zbyt dużo zamówień" };
+  await vi.waitFor(() => expect(confirmOrder.mock.calls[0]?.[0]).toMatchObject(answer));
   await vi.waitFor(() => expect(viewOrder).toHaveBeenCalledTimes(1));
-  expect(confirmOrder.mock.calls[0]![0]).toMatchObject(answer);
   expect(content()).toEqual([]);
   expect(printOrder).not.toHaveBeenCalled();
 });

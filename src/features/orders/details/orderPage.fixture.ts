@@ -70,7 +70,10 @@ export function openPageAs(staffInfo: StaffChanges, ...held: readonly OrderInfo[
     deleteVekCoupon: vi.fn<Backend["deleteVekCoupon"]>(async () => ({ ok: true, value: undefined })),
     generateVekCoupon: vi.fn<Backend["generateVekCoupon"]>(),
     getInvoice: vi.fn<Backend["getInvoice"]>(async () => none),
-    getOrderDetails: vi.fn<Backend["getOrderDetails"]>(async () => none),
+    getOrderDetails: vi.fn<Backend["getOrderDetails"]>(async ({ orderId: id }) => {
+      const order = orderStore.order!(id).read();
+      return order ? { ok: true, value: { order } } : none;
+    }),
     getVekCouponPromotions: vi.fn<Backend["getVekCouponPromotions"]>(async () => none),
     invalidateOrder: vi.fn<Backend["invalidateOrder"]>(),
     invoiceSendByEmail: vi.fn<Backend["invoiceSendByEmail"]>(async () => ({ ok: true, value: undefined })),

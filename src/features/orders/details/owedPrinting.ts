@@ -7,6 +7,7 @@ import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isArchived, isAwaitingConfirmation, isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import { liveOrder } from "../../../stores/orderById.ts";
+import type { Parts } from "../../../stores/owedWork.ts";
 import { shouldPrintOrderNow } from "../../printing/shouldPrintOrderNow.ts";
 import type { Session } from "../../session.ts";
 import { isOwnDecision } from "./decision.ts";
@@ -35,7 +36,7 @@ export function printOwedTicket(env: OwedPrintingEnv, order: OrderInfo): void {
   const isDue = !isOver && print.autoPrint.read() && shouldPrintOrderNow(now(), staffInfo, order);
   const ticket = orderTicket(env, order);
   startInBackground((signal) =>
-    owedWork.tickets.settle(id, (_, running) => (isDue ? ticket(running) : undefined), signal),
+    owedWork.tickets.settle(id, (_, running, parts) => (isDue ? ticket(running, parts) : undefined), signal),
   );
 }
 
@@ -51,8 +52,8 @@ export const cancelledHere = (env: OwedPrintingEnv, id: OrderId): Dynamic<OrderI
   liveOrder(env, id).map((order) => (order && isCancelledHere(env, order) ? order : undefined));
 
 export function printOwedCancellation(env: OwedPrintingEnv, order: OrderInfo): void {
-  const printout = ({ old }: OwedCancellation, signal: AbortSignal): unknown =>
-    orderChangePrintout(env, { old, new: order })(signal);
+  const printout = ({ old }: OwedCancellation, signal: AbortSignal, parts: Parts): unknown =>
+    orderChangePrintout(env, { old, new: order })(signal, parts);
   startInBackground((signal) => env.owedWork.cancellations.settle(`${order.id}`, printout, signal));
 }
 

@@ -3,14 +3,10 @@ import type { Call } from "../../../fennic/call.ts";
 import { combine } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { translateText } from "../../../i18n/texts.ts";
-import type { FiscalReceipt, ReceiptDiscountMode } from "../../../model/fiscal/fiscalReceipt.ts";
 import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
-import { genericFailure, Refusal } from "../../../printers/outcome.ts";
 import type { PageAction } from "../../../ui/actionMenu.ts";
 import { iconReceiptLong } from "../../../ui/icons.ts";
-import { receiptOfOrder } from "../../fiscal/orderReceipt.ts";
 import { orderReceiptFlow } from "../../fiscal/orderReceiptFlow.ts";
-import type { PrintableReceipt } from "../../fiscal/receiptAction.ts";
 import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
 import { canArchiveOrder, canPrintReceipt } from "./orderRules.ts";
@@ -31,38 +27,6 @@ export interface OrderReceipt {
   readonly comesWithFinish: Dynamic<boolean>;
 }
 
-/** Asks about the order as it is; each run prints it as it is by then, since it may change in between. */
-function receiptQuestion(page: OrderPage): (andThen: () => void) => void {
-  const { deliveryVatRate, fiscal, isOpen, order, orderStore, reload, showMessage } = page;
-  const live = orderStore.order?.(order.read().id);
-  function mkReceipt(mode: ReceiptDiscountMode): FiscalReceipt {
-    const now = (isOpen() ? undefined : live?.read()) ?? order.read();
-    const receipt = receiptOfOrder(deliveryVatRate, now);
-    if (receipt.ok && !isInvalidated(now)) return receipt.value(mode);
-    const cancelled = translateText("views.incomingOrderDetails.alreadyCancelled");
-    throw new Refusal(genericFailure(receipt.ok ? cancelled : receipt.error.join(",")));
-  }
-  const printNow = (print: (receipt: PrintableReceipt) => void, asked: PrintableReceipt): void => {
-    const now = order.read();
-    if (isInvalidated(now)) return showMessage(translateText("views.incomingOrderDetails.alreadyCancelled"));
-    if (receiptOfOrder(deliveryVatRate, now).ok) print({ ...asked, mkReceipt });
-    else ask(() => {}); // says why there can be none
-  };
-  const printReceipt = fiscal.printReceipt.map(
-    (print) => print && ((asked: PrintableReceipt) => printNow(print, asked)),
-  );
-  const ask = orderReceiptFlow({
-    ...page,
-    fiscal: { ...fiscal, printReceipt },
-    order: order.dynamic,
-    updateReceiptInfo(receiptInfo) {
-      order.modify((now) => ({ ...now, receiptInfo }));
-      reload();
-    },
-  });
-  return ask;
-}
-
 export function orderReceipt(page: OrderPage, payment: OrderPayment): OrderReceipt {
   const { clock, fiscal, isOpen, order, orderStore, showMessage, staffInfo } = page;
   const canPrint = combine(
@@ -73,7 +37,14 @@ export function orderReceipt(page: OrderPage, payment: OrderPayment): OrderRecei
   const canFinish = combine(order.dynamic, clock, (shown, now) => canArchiveOrder(shown, staffInfo, now));
   const isAutomatic = combine(canFinish, fiscal.receiptAutoPrintD, (can, isOn) => can && isOn);
 
-  const ask = receiptQuestion(page);
+  const ask = orderReceiptFlow({
+    ...page,
+    order: order.dynamic,
+    updateReceiptInfo(receiptInfo) {
+      order.modify((now) => ({ ...now, receiptInfo }));
+      page.reload();
+    },
+  });
   const offer = newCall<ReceiptOffer, ReceiptOffer, undefined>(
     async (wanted, signal) => {
       await orderStore.syncNow(signal);

@@ -11,6 +11,7 @@ import type { TitledDocument } from "../../../model/printing/printCommand.ts";
 import { PrinterInfo } from "../../../model/printing/printer.ts";
 import type { Printer, PrinterForAccount } from "../../../model/printing/printer.ts";
 import { fiscalConnectionOf } from "../../../printers/makes.ts";
+import type { Parts } from "../../../stores/owedWork.ts";
 import {
   desktopPrintOnSystemPrinter,
   printEscPosOverTcp,
@@ -36,6 +37,8 @@ interface PrintQueueEnv {
   readonly backend: Pick<Backend, "enqueuePrintJob">;
   readonly accountId: AccountId;
   readonly openMessageBox: OpenMessageBox;
+  /** The printers that have had theirs. */
+  readonly parts?: Parts | undefined;
 }
 export interface ManagedPrintEnv extends DispatchEnv, PrintQueueEnv {
   readonly device: DispatchEnv["device"] & Pick<MobileDevice, "scheduleNotification">;
@@ -49,6 +52,7 @@ const queuePrintJob = (
 ): Promise<Result<unknown, string>> =>
   backend.enqueuePrintJob({ accountId, printerId, job: { tag: "PrintDocument", document, title, copies } }, signal);
 
+const noAnswer = { ok: false, error: "No answer" } as const;
 /** Leaves the jobs to the terminals that operate their printers. One that can't be queued holds up no other. */
 async function enqueuePrintJobs(
   env: PrintQueueEnv,
@@ -56,13 +60,20 @@ async function enqueuePrintJobs(
   signal: AbortSignal,
 ): Promise<void> {
   const queue = async ({ printerName, ...job }: (typeof jobs)[number]): Promise<readonly string[]> => {
-    const answer = await queuePrintJob(env, job, signal);
-    return answer.ok ? [] : [`${printerName}: ${failureText(answer.error, job.title)}`];
+    const [part, asked] = [`${job.printerId}`, `${job.printerId} asked`];
+    const wasAsked = env.parts?.isOver(asked); // before a restart: it may be there, and only staff can tell
+    await env.parts?.note(asked, true);
+    const answer = wasAsked ? noAnswer : await queuePrintJob(env, job, signal);
+    if (!answer.ok) return [`${printerName}: ${failureText(answer.error, job.title)}`];
+    await env.parts?.note(part, true);
+    return [];
   };
   const problems = (await Promise.all(jobs.map(queue))).flat();
   if (problems.length === 0) return;
   const problem = `Error while enqueueing print job in the backend: ${problems.join(", ")}`;
-  throw reportPrintInternalError(env.openMessageBox, problem);
+  const shown = reportPrintInternalError(env.openMessageBox, problem);
+  await timeToRead(signal);
+  throw shown;
 }
 
 /** Prints from this terminal. */
@@ -99,12 +110,16 @@ async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: A
   const { printer } = item.printerForAccount;
   const { id, name, info } = printer;
   const { document, title } = item.titledDocument;
+  const note = async (isOver: boolean): Promise<void> => env.parts?.note(`${id}`, isOver);
   try {
-    await printOnManagedPrinter(env, { info, document, copies: item.copies }, signal);
+    const onSent = (): void => void note(true); // whoever restarts the program now would get it twice
+    await printOnManagedPrinter(env, { info, document, copies: item.copies, onSent }, signal);
+    await note(true);
     debugLog(`[Print.Printer] Printer ${id} (${name}) printed successfully`);
     return true;
   } catch (error) {
     console.error(`[Print.Printer] Printer ${id} (${name}) failed printing`, error);
+    await note(false);
     const problem = failureText(error, title);
     env.device.scheduleNotification(failureNotification(2, printer, problem));
     // Not every host shows notifications, and the next printout takes this one away.
@@ -135,11 +150,12 @@ export async function printOnManagedPrinters(
   items: readonly ManagedPrintItem[],
   signal: AbortSignal,
 ): Promise<void> {
-  const remote = items.filter(({ printerForAccount }) => !printerForAccount.operatedByThisTerminal);
+  const due = items.filter(({ printerForAccount: { printer } }) => !env.parts?.isOver(`${printer.id}`));
+  const remote = due.filter(({ printerForAccount }) => !printerForAccount.operatedByThisTerminal);
   const jobs = remote.map(({ printerForAccount: { printer }, copies, titledDocument }) => {
     return { ...titledDocument, copies, printerId: printer.id, printerName: printer.name };
   });
-  const own = items.filter(({ printerForAccount }) => printerForAccount.operatedByThisTerminal);
+  const own = due.filter(({ printerForAccount }) => printerForAccount.operatedByThisTerminal);
   async function printGroup(group: readonly ManagedPrintItem[]): Promise<boolean> {
     let isOut = true;
     for (const item of group) isOut = (await printItem(env, item, signal)) && isOut;

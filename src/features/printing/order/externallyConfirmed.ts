@@ -13,7 +13,7 @@ import type { OrderId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
-import type { AllOwedWork, Owed } from "../../../stores/owedWork.ts";
+import type { AllOwedWork, Owed, Parts } from "../../../stores/owedWork.ts";
 import { orderPrintRequest } from "../orderPrintRequest.ts";
 import type { PrintRequestSources } from "../orderPrintRequest.ts";
 import type { OrderPrintRequest } from "../printService.ts";
@@ -59,22 +59,27 @@ function lastOrders({ userStorage, now }: ExternallyConfirmedEnv) {
   const begun = now();
   let seen: readonly OrderId[] | undefined;
   const look = (orders: Orders): void => void (seen = orders.map(({ id }) => id));
+  const known = (): readonly OrderId[] | undefined => readStorageItemMaybe(item, userStorage) ?? seen;
   return {
     look,
+    isKnown: ({ id }: OrderInfo): boolean => known()?.includes(id) ?? false,
     keep(orders: Orders): void {
-      look(orders);
-      storeOrRemove(item, userStorage, seen!);
+      const ids = orders.map(({ id }) => id);
+      // The live data of a window that takes over may be older, and still have them.
+      const gone = (known() ?? []).filter((id) => !ids.includes(id));
+      seen = [...ids, ...gone.slice(0, 100)];
+      storeOrRemove(item, userStorage, seen);
     },
     /**
      * At the very first start only what has been confirmed since, as the orders may take a while to come. Later on an order
      * confirmed long ago has been cooked without a ticket, unless it is for later.
      */
     missing(orders: Orders): Orders {
-      const known = readStorageItemMaybe(item, userStorage) ?? seen;
-      if (!known) return orders.filter(({ confirmation }) => confirmation!.confirmedAt > begun);
+      const before = known();
+      if (!before) return orders.filter(({ confirmation }) => confirmation!.confirmedAt > begun);
       const start = addMilliseconds(now(), -longestRestart);
       const isNew = ({ id, confirmation, requestedFulfillmentTime: due }: OrderInfo): boolean =>
-        !known.includes(id) && (confirmation!.confirmedAt > start || (due !== undefined && due > now()));
+        !before.includes(id) && (confirmation!.confirmedAt > start || (due !== undefined && due > now()));
       return orders.filter(isNew);
     },
   };
@@ -89,16 +94,16 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
   const owed = env.owedWork.orderChanges;
   const last = lastOrders(env);
 
-  async function print(change: OrderChange, signal: AbortSignal): Promise<void> {
+  async function print(change: OrderChange, signal: AbortSignal, parts: Parts): Promise<void> {
     await printerStore.whenLoaded(signal);
     const own = printerStore.printers.read().filter((printer) => printer.operatedByThisTerminal);
     if (own.length === 0) return;
-    const printEnv = makeEnv(await orderPrintRequest(env, change.order, signal));
+    const printEnv = makeEnv({ ...(await orderPrintRequest(env, change.order, signal)), parts });
     await printOrderOnManagedPrinters(printEnv, constDyn(own), change, signal);
   }
   /** Each by itself: a printer that is silent holds up only its own tickets. */
   const printOwed = ({ id }: Pick<Owed<OrderChange>, "id">): void =>
-    startTask((signal) => owed.settle(id, (change, running) => print(change, running).catch(onFailure), signal));
+    startTask((signal) => owed.settle(id, (...change) => print(...change).catch(onFailure), signal));
   /** One list after the other: what has been seen and isn't noted would never come out. */
   const note =
     (work: readonly Pick<Owed<OrderChange>, "id" | "work">[], list: Orders): Task<void> =>
@@ -106,7 +111,9 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
       inWindowTurn(
         "orders confirmed outside",
         async (running) => {
-          for (const one of work) await owed.inTurn(one.id, (change) => change.write(one.work), running);
+          for (const { id, work: one } of work) {
+            await owed.inTurn(id, (change) => (change.read() ? undefined : change.write(one)), running);
+          }
           last.keep(list);
         },
         signal,
@@ -122,11 +129,15 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
     ({ list, isComplete, isOurs }) => {
       if (!isComplete) return;
       if (!isOurs) return last.look(list);
-      const changes = before ? orderChanges(before, list) : orderChanges([], last.missing(list));
+      const changes = before
+        ? orderChanges(before, list).filter(({ mPreviousOrder, order }) => mPreviousOrder || !last.isKnown(order))
+        : orderChanges([], last.missing(list));
       const work = changes.map((change) => ({ id: `${change.order.id} ${change.order.updatedAt}`, work: change }));
-      const earlier = before ? [] : owed.all();
+      const isFirst = !before;
       before = list;
       startTask(async (signal) => {
+        if (isFirst) await owed.renew(); // another window has had this duty
+        const earlier = isFirst ? owed.all() : [];
         await note(work, list)(signal);
         for (const one of [...earlier, ...work]) printOwed(one);
       });

@@ -38,7 +38,7 @@ interface RemotePrintEnv {
 }
 
 /** Also those of a session that has ended meanwhile: its last job goes on. */
-const jobsBeingPrinted = new Set<number>();
+export const jobsBeingPrinted = new Set<number>();
 
 /** A browser sends a call again whose connection breaks: the queue then has the same job twice, moments apart. */
 const isRepetition = (a: ScheduledPrintJob, b: ScheduledPrintJob): boolean =>
@@ -76,6 +76,7 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
 
   async function printJob(
     scheduled: ScheduledPrintJob,
+    queue: readonly ScheduledPrintJob[],
     printer: Printer,
     logJob: typeof log,
     signal: AbortSignal,
@@ -84,13 +85,14 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
     const { document, copies } = job;
     logJob(`processing print job: ${id}`);
     jobsBeingPrinted.add(id);
-    const onSent = (): void => printed.add(printer.id, id); // whoever restarts the program now would get it twice
+    const repeated = queue.filter((one) => one.id === id || isRepetition(one, scheduled));
+    const onSent = (): void => repeated.forEach((one) => printed.add(printer.id, one.id)); // a restart would print it again
     try {
       await env.print({ info: printer.info, document, copies, onSent }, signal);
-      printed.add(printer.id, id);
+      onSent();
       latest.set(printer.id, [...(latest.get(printer.id) ?? []), scheduled].slice(-20));
     } catch (error) {
-      printed.remove(printer.id, id);
+      for (const one of repeated) printed.remove(printer.id, one.id);
       logJob(`failed to print job ${id} with error: ${errorText(error)}`);
       device.scheduleNotification(failureNotification(3, printer, failureText(error, job.title)));
     } finally {
@@ -114,7 +116,7 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
     }
     for (const job of jobs) {
       if (!schedules.has(printer.id)) break; // whoever has taken over prints the rest
-      if (stateOf(printer, job) === "new") await printJob(job, printer, logJob, signal);
+      if (stateOf(printer, job) === "new") await printJob(job, jobs, printer, logJob, signal);
       if (stateOf(printer, job) !== "printed") continue;
       printed.add(printer.id, job.id); // a repetition is known only until the next restart
       startTask((running) => deleteJob(job.id, logJob, running)); // the next ticket doesn't wait for the internet

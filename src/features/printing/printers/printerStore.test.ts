@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { handClock } from "../../../core/handClock.fixture.ts";
@@ -65,6 +65,28 @@ test("whoever needs the list gets it, though the own request for it fails", asyn
   await answer(2, listOf(printerOf("Kitchen", 1)));
   await answer(1, { ok: false, error: "No answer" });
   expect(await loaded).toBeUndefined();
+  end();
+});
+
+test("after a start with a bad network a ticket waits for the list, but not for ever", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const { store, requests, clock, end, answer } = newStore();
+  const { signal } = new AbortController();
+  let answered = 0;
+  async function stayOffline(halfSeconds: number): Promise<void> {
+    for (let i = 0; i < halfSeconds; i++) {
+      while (answered < requests.length) await answer(answered++, { ok: false, error: "Offline" });
+      await clock.pass(500);
+    }
+  }
+  const failure = store.whenLoaded(signal).catch((error: Error) => error.message);
+  await stayOffline(130);
+  expect(await failure).toContain("Offline");
+  const loaded = store.whenLoaded(signal);
+  await stayOffline(4);
+  while (answered === requests.length) await clock.pass(500);
+  await answer(answered, listOf(printerOf("Kitchen", 1)));
+  await loaded;
   end();
 });
 

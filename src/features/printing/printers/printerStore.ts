@@ -2,6 +2,7 @@ import type { Backend } from "../../../backend/backend.ts";
 import type { Result } from "../../../core/result.ts";
 import { array, equal } from "../../../core/schema.ts";
 import { startTask } from "../../../core/task.ts";
+import { keepTrying, withTimeout } from "../../../core/timer.ts";
 import type { Timer } from "../../../core/timer.ts";
 import { inOwnTurn } from "../../../core/turns.ts";
 import type { AccountId } from "../../../core/uuid.ts";
@@ -35,8 +36,11 @@ interface PrinterStoreEnv {
 type Loaded = Result<undefined, string>;
 const done: Loaded = { ok: true, value: undefined };
 
+/** Milliseconds that a ticket waits for the list: after a start with a bad network it may take several requests. */
+const patience = 60_000;
+
 /** The list together with its loading, which ends by itself: whoever waits for it may be gone. */
-function printerList({ backend, accountId }: PrinterStoreEnv) {
+function printerList({ backend, accountId, timer }: PrinterStoreEnv) {
   const list = newRootDynamic<readonly PrinterForAccount[]>([]);
   let requests = 0;
   /** The number of the last request whose answer would show nothing new. */
@@ -65,8 +69,12 @@ function printerList({ backend, accountId }: PrinterStoreEnv) {
     return done;
   }
   const whenLoaded = async (signal: AbortSignal): Promise<void> => {
-    const loaded = isLoaded ? done : await catchUp(signal);
-    if (!loaded.ok) throw new Error(loaded.error);
+    const loadNow = async (running: AbortSignal): Promise<void> => {
+      const loaded = isLoaded ? done : await catchUp(running);
+      if (!loaded.ok) throw new Error(loaded.error);
+    };
+    await withTimeout(timer, patience, (running) => keepTrying(timer, loadNow, running), signal);
+    await loadNow(signal);
   };
   const noteChange = (): void => {
     outdated = requests;

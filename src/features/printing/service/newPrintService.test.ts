@@ -26,7 +26,9 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { defaultStyle, textLines } from "../../../model/printing/printCommand.ts";
 import { inBluetoothTurn } from "../../../printers/escPos/escPosPrinter.ts";
 import { openOwedWork } from "../../../stores/owedWork.ts";
+import type { Note, Parts } from "../../../stores/owedWork.ts";
 import { loadFiscalizationSettings } from "../../fiscal/fiscalSettings.ts";
+import type { OrderChange } from "../order/changedItems.ts";
 import { newPrintService } from "./newPrintService.ts";
 
 // Two terminals of one restaurant with a printer each, the real protocols between them all.
@@ -241,6 +243,49 @@ test("what can't be queued for another terminal is told, and printed here all th
   expect(tickets("kitchen")).toEqual([order.id]);
 });
 
+test("a restart in the middle repeats neither the ticket that is out nor the one that may be queued", async () => {
+  hurry();
+  const [order, storage] = [newOrder(), newDeviceStorage()];
+  const backend = await logIn(simulator.url, "1001");
+  const enqueuePrintJob = vi.fn<Backend["enqueuePrintJob"]>(() => new Promise<never>(() => {}));
+  async function start() {
+    const { print, seen } = await terminal("1001", { ...backend, enqueuePrintJob }, {}, storage);
+    const { orderChanges } = await openOwedWork(storage.texts, nowUTCTime);
+    const printNow = (parts: Parts) => print.printOrder({ ...request(), parts }, order, signal);
+    return { orderChanges, printNow, seen };
+  }
+  const before = await start();
+  const begin = async (note: Note<OrderChange>): Promise<void> => {
+    await note.write({ order, mPreviousOrder: undefined });
+    void before.printNow(note.parts);
+    await expect.poll(() => note.parts.isOver("1")).toBe(true);
+  };
+  await before.orderChanges.inTurn("7", begin, signal);
+  const { orderChanges, printNow, seen } = await start();
+  await orderChanges.settle("7", (_, _running, parts) => printNow(parts), signal);
+  expect([tickets("kitchen"), enqueuePrintJob.mock.calls.length]).toEqual([[order.id], 1]);
+  expect(seen.join()).toContain(`Bar: No answer (Order number ${order.shortId})`);
+});
+
+test("a job that the browser has sent twice is printed once, also when the program starts again in between", async () => {
+  const { printJobs } = simulator.world;
+  const storage = newDeviceStorage();
+  const order = newOrder();
+  await (await terminal("1001")).print.printOrder(request(), order, signal);
+  const job = printJobs.all()[0]!;
+  printJobs.set(job.id + 1000, { ...job, id: job.id + 1000, createdAt: addMilliseconds(job.createdAt, 1500) });
+  const deletePrintJobs: Backend["deletePrintJobs"] = async () => ({ ok: false, error: "Offline" });
+  const backend = await logIn(simulator.url, "1003");
+  for (const _ of ["the first run", "the next one"]) {
+    const cook = await terminal("1003", { ...backend, deletePrintJobs }, {}, storage);
+    cook.print.performPrintJobsSync();
+    await expect.poll(() => tickets("bar")).toEqual([order.id]);
+    await tick(100);
+    cook.end();
+  }
+  expect(tickets("bar")).toEqual([order.id]);
+});
+
 const confirmed = (order: OrderInfo) =>
   decideOrder(simulator.world, order, {
     status: acceptedIn(simulator.world, 45),
@@ -291,6 +336,22 @@ test("what an integration confirms while the program is closed is printed at its
     next.end();
   }
   expect(tickets("kitchen")).toEqual(printed);
+});
+
+test("whoever takes over with older data doesn't print again what has gone since", async () => {
+  const storage = newDeviceStorage();
+  const [gone, fresh] = [confirmed(newOrder()), confirmed(newOrder())];
+  const first = await terminal("1001", {}, {}, storage);
+  first.initialized.set(true);
+  first.orders.set([gone]);
+  await expect.poll(() => tickets("kitchen")).toEqual([gone.id]);
+  first.orders.set([]);
+  await tick(100);
+  first.end();
+  const next = await terminal("1001", first.backend, {}, storage);
+  next.initialized.set(true);
+  for (const list of [[gone], [fresh, gone]]) next.orders.set(list);
+  await expect.poll(() => tickets("kitchen")).toEqual([gone.id, fresh.id]);
 });
 
 test("a silent printer holds up no other", async () => {

@@ -3,7 +3,6 @@ import { backendClock } from "../../../backend/backendClock.ts";
 import { exposeDebugAction } from "../../../core/pageHooks.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { startInBackground } from "../../../core/task.ts";
-import type { Task } from "../../../core/task.ts";
 import type { Timer } from "../../../core/timer.ts";
 import type { TrackEvent } from "../../../core/timeTrace.ts";
 import type { MobileDevice } from "../../../device/mobileDevice.ts";
@@ -13,8 +12,7 @@ import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRootEvent } from "../../../fennic/event.ts";
 import type { Event } from "../../../fennic/event.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
-import type { Printer } from "../../../model/printing/printer.ts";
-import type { TitledDocument } from "../../../model/printing/printCommand.ts";
+import type { PrinterForAccount } from "../../../model/printing/printer.ts";
 import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import type { MenuStore } from "../../../stores/menuStore.ts";
@@ -66,15 +64,14 @@ interface Shared {
   readonly staffInfo: StaffInfo;
   readonly printerStore: PrinterStore;
   readonly orderEnv: (request: OrderPrintRequest) => OrderPrintEnv;
-  readonly inBackground: (print: Task<void>) => void;
 }
 type Printing = Pick<
   PrintService,
-  "printOrder" | "printOrderChange" | "printReport" | "mPrintInvoiceD" | "autoPrint" | "voucherPrintersAvailable"
->;
+  "printOrder" | "printOrderChange" | "printReport" | "printInvoice" | "autoPrint" | "voucherPrintersAvailable"
+> & { readonly printsInvoices: (id: RestaurantId) => Dynamic<boolean> };
 
 /** On the printers that the backend keeps for the account. */
-function managedPrinting({ env, printerStore, orderEnv, inBackground }: Shared): Printing {
+function managedPrinting({ env, printerStore, orderEnv }: Shared): Printing {
   const { printers, whenLoaded } = printerStore;
   async function print(request: OrderPrintRequest, change: OrderChange, signal: AbortSignal): Promise<void> {
     try {
@@ -86,33 +83,38 @@ function managedPrinting({ env, printerStore, orderEnv, inBackground }: Shared):
       await timeToRead(signal);
     }
   }
-  const invoiceCopies = (id: RestaurantId, { printables, restaurants }: Printer): number =>
-    restaurants?.includes(id) ? (printables.printsInvoices ?? 0) : 0;
+  const invoicePrinters = (id: RestaurantId, all: readonly PrinterForAccount[]) =>
+    all
+      .filter(({ printer }) => printer.restaurants?.includes(id))
+      .map((printerForAccount) => ({
+        printerForAccount,
+        copies: printerForAccount.printer.printables.printsInvoices ?? 0,
+      }))
+      .filter(({ copies }) => copies > 0);
   return {
     printOrder: (request, order, signal) => print(request, { order, mPreviousOrder: undefined }, signal),
     printOrderChange: ({ new: order, old, ...request }, signal) =>
       print(request, { order, mPreviousOrder: old }, signal),
     printReport: (report, signal) => printReportOnManagedPrinters({ ...env, printerStore }, report, signal),
-    mPrintInvoiceD: (id) =>
-      printers.map((all) => {
-        const own = all
-          .map((printerForAccount) => ({ printerForAccount, copies: invoiceCopies(id, printerForAccount.printer) }))
-          .filter(({ copies }) => copies > 0);
-        if (own.length === 0) return undefined;
-        return (titledDocument) => {
-          const items = own.map((item) => ({ ...item, titledDocument }));
-          inBackground((signal) => printOnManagedPrinters(env, items, signal));
-        };
-      }),
+    async printInvoice(id, titledDocument, signal, parts) {
+      await whenLoaded(signal);
+      const items = invoicePrinters(id, printers.read()).map((item) => ({ ...item, titledDocument }));
+      await printOnManagedPrinters({ ...env, parts }, items, signal);
+    },
+    printsInvoices: (id) => printers.map((all) => invoicePrinters(id, all).length > 0),
     autoPrint: constDyn(true),
     voucherPrintersAvailable: printers.map(({ length }) => length > 0),
   };
 }
 
 /** In this device's own way. */
-function legacyPrinting({ env, staffInfo, orderEnv, inBackground }: Shared): Printing {
+function legacyPrinting({ env, staffInfo, orderEnv }: Shared): Printing {
   const { printInvoices, autoPrintAfterAccept } = env.printSettings;
   const isReady = legacyPrintBackendReady(env.printSettings);
+  const printsInvoices = (restaurantId: RestaurantId): Dynamic<boolean> =>
+    staffInfo.restaurants.some(({ id, vekInvoicingEnabled }) => id === restaurantId && vekInvoicingEnabled)
+      ? printInvoices.dynamic
+      : constDyn(false);
   return {
     async printOrder(request, order, signal) {
       const { orderPrintoutDocument } = await loadOrderPrintout();
@@ -121,14 +123,10 @@ function legacyPrinting({ env, staffInfo, orderEnv, inBackground }: Shared): Pri
     },
     async printOrderChange() {},
     printReport: ({ document }, signal) => printDocumentWithLegacySettings(env, document, signal),
-    mPrintInvoiceD(restaurantId) {
-      const hasInvoices = staffInfo.restaurants.some(({ id, vekInvoicingEnabled }) => {
-        return id === restaurantId && vekInvoicingEnabled;
-      });
-      const print = (invoice: TitledDocument): void =>
-        inBackground((signal) => printInvoiceWithLegacySettings(env, invoice, signal));
-      return printInvoices.dynamic.map((isOn) => (hasInvoices && isOn ? print : undefined));
+    async printInvoice(id, invoice, signal) {
+      if (printsInvoices(id).read()) await printInvoiceWithLegacySettings(env, invoice, signal);
     },
+    printsInvoices,
     autoPrint: combine(isReady, autoPrintAfterAccept.dynamic, (ready, isOn) => ready && isOn),
     voucherPrintersAvailable: isReady,
   };
@@ -184,9 +182,9 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
     showFailure: options.showFailure,
     fiscalConnection: () => fiscalizationSettings.connection.read(),
   };
-  const orderEnv = ({ restaurantId, catalogue, siteUrl }: OrderPrintRequest): OrderPrintEnv => {
-    const servingAreas = options.servingLocationsStore.servingLocations.read().get(restaurantId) ?? [];
-    return { ...env, staffInfo, servingAreas, restaurantId, catalogue, siteUrl };
+  const orderEnv = (request: OrderPrintRequest): OrderPrintEnv => {
+    const servingAreas = options.servingLocationsStore.servingLocations.read().get(request.restaurantId) ?? [];
+    return { ...env, ...request, staffInfo, servingAreas };
   };
   const onFailure = (error: unknown): void => {
     if (!(error instanceof ShownError)) showPrintingFailed(env.showFailure, error);
@@ -200,11 +198,9 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
       throw error;
     }
   }
-  const inBackground = (print: Task<void>): void => startInBackground((signal) => told(Promise.resolve(print(signal))));
-
-  const shared = { env, staffInfo, printerStore, orderEnv, inBackground };
+  const shared = { env, staffInfo, printerStore, orderEnv };
   const printing = hasPrinterManagementFeature ? managedPrinting(shared) : legacyPrinting(shared);
-  const { autoPrint, mPrintInvoiceD, voucherPrintersAvailable } = printing;
+  const { autoPrint, voucherPrintersAvailable } = printing;
   if (hasPrinterManagementFeature) {
     const isOurDuty = newWindowDuty(`printing at terminal ${staffInfo.terminalId}`);
     startExternallyConfirmedOrdersPrintTask({
@@ -221,6 +217,7 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
     });
     startRemotePrinting(env, options, { printerStore, isOurDuty, syncEvent: printJobsSync.event });
   }
+  const printInvoice: PrintService["printInvoice"] = (...invoice) => told(printing.printInvoice(...invoice));
   exposeDebugAction("syncPrintJobs", printJobsSync.fire);
 
   return {
@@ -229,7 +226,11 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
     printOrderChange: (change, signal) => told(printing.printOrderChange(change, signal)),
     printOrder: (request, order, signal) => told(printing.printOrder(request, order, signal)),
     printReport: (report, signal) => told(printing.printReport(report, signal)),
-    mPrintInvoiceD,
+    printInvoice,
+    mPrintInvoiceD: (id) =>
+      printing.printsInvoices(id).map((isOn) => {
+        return isOn ? (invoice) => startInBackground((signal) => printInvoice(id, invoice, signal)) : undefined;
+      }),
     async printOnPrinter(id, titledDocument, signal) {
       const printerForAccount = lookupAccountPrinter(printerStore, id).read();
       if (printerForAccount) {
