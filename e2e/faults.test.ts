@@ -108,17 +108,21 @@ test("a device three days ahead shows its orders, and promises a time that count
   await page.context().close();
 });
 
-test("a lost network is told of within two minutes, however often the program tries anew", async () => {
+test("a lost network is told of at once, a lost backend within two minutes, however often the program tries anew", async () => {
   const page = await terminal.openAs("manager", { prepare: (one) => one.clock.install() });
+  for (const isOffline of [true, false]) {
+    await page.context().setOffline(isOffline);
+    await page.getByText("No internet connection").waitFor({ state: isOffline ? "visible" : "detached" });
+  }
   const { world } = terminal;
   world.offlineUntil = Infinity;
   for (const { socket } of world.connections) socket.terminate();
-  const complaint = page.getByText("Internet connection error");
+  const complaint = page.getByText(/Waiting for data download|No internet connection/);
   const { now } = world;
   let passed = 0;
   Object.assign(world, { now: () => addMilliseconds(now(), passed) });
   while (!(await complaint.isVisible())) {
-    passed += 4000; // it shows for five seconds
+    passed += 4000;
     await page.clock.runFor(4000);
     expect(passed).toBeLessThan(2 * minute + 5000);
   }

@@ -61,7 +61,13 @@ async function start() {
     const client = backend.initLiveQuery(() => {});
     onCleanup(client.terminate);
     const currentTimeD = constDyn(clock.now());
-    const signals = { currentTimeD, onPause: neverEvent, onResume: neverEvent, onConnectionClosed: client.onClosed };
+    const signals = {
+      currentTimeD,
+      onPause: neverEvent,
+      onResume: neverEvent,
+      onConnectionClosed: client.onClosed,
+      noInternet: constDyn(false),
+    };
     const monitorInit = () => newLiveQueryMonitor(signals);
     return newOrderStore({ backend, staffInfo: staff.value, currentTimeD, liveQueryClient: client, monitorInit });
   });

@@ -29,6 +29,7 @@ async function openTerminal({ world, url }: RunningSimulator, name: string) {
     currentTimeD: constDyn(nowUTCTime()),
     device: idleDevice,
     anyPosEnabled: true,
+    isOffline: constDyn(false),
     liveQueryClient,
   };
   const [{ deliveryStore }, end] = runCleanupScope(() =>

@@ -127,7 +127,8 @@ function throughNetwork(answer: () => Promise<Response>): Promise<Response> {
 }
 
 function liveData(token: string): LiveSource {
-  const signals = { onConnectionClosed: neverEvent, onPause: neverEvent, onResume: neverEvent };
+  const events = { onConnectionClosed: neverEvent, onPause: neverEvent, onResume: neverEvent };
+  const signals = { ...events, noInternet: constDyn(false) };
   return {
     monitorInit: () => newLiveQueryMonitor({ ...signals, currentTimeD: constDyn(nowUTCTime()) }),
     liveQueryClient: {

@@ -11,11 +11,13 @@ import { liveStore } from "./liveStore.ts";
 function start() {
   const time = newRootDynamic(UTCTime("2025-03-05T12:00Z"));
   const [pause, resume, closed] = [newRootEvent<void>(), newRootEvent<void>(), newRootEvent<void>()];
+  const noInternet = newRootDynamic(false);
   const signals = {
     currentTimeD: time.dynamic,
     onPause: pause.event,
     onResume: resume.event,
     onConnectionClosed: closed.event,
+    noInternet: noInternet.dynamic,
   };
   const [monitor, end] = runCleanupScope(() => newLiveQueryMonitor(signals));
   const steps = {
@@ -23,6 +25,8 @@ function start() {
     pause: () => pause.fire(),
     resume: () => resume.fire(),
     closed: () => closed.fire(),
+    offline: () => noInternet.set(true),
+    online: () => noInternet.set(false),
     forward: () => time.modify((now) => addMilliseconds(now, 3 * 86_400_000)),
     back: () => time.modify((now) => addMilliseconds(now, -3 * 86_400_000)),
     ok: monitor.onSubscriptionOk,
@@ -45,6 +49,9 @@ test.for<[what: string, steps: Step[], problem: unknown]>([
   ["unless nothing comes", ["data", "closed", "minute", "minute"], waiting],
   ["however often a new connection fails meanwhile", ["data", "closed", "minute", "closed", "minute"], waiting],
   ["nor does it hide one", ["bad", "closed", "minute"], corrupted],
+  ["without a network nobody waits a minute to say so", ["data", "closed", "offline"], waiting],
+  ["which holds until data come", ["data", "closed", "offline", "online"], waiting],
+  ["and not while they do", ["data", "offline"], undefined],
   ["nobody waits while the program is away", ["pause", "minute", "minute", "minute"], undefined],
   ["nor at once when it is back", ["pause", "minute", "minute", "resume", "minute"], undefined],
   ["but later", ["pause", "minute", "resume", "minute", "minute"], waiting],

@@ -16,6 +16,8 @@ interface LiveDataSignals {
   readonly onPause: Event<void>;
   readonly onResume: Event<void>;
   readonly onConnectionClosed: Event<void>;
+  /** Nothing can be reached: whoever waits for data needn't wait to say so. */
+  readonly noInternet: Dynamic<boolean>;
 }
 
 export interface LiveDataMonitor {
@@ -50,8 +52,9 @@ export function newLiveQueryMonitor(signals: LiveDataSignals): LiveDataMonitor {
   const state = newRootDynamic<LiveDataState>({ tag: "AwaitingData" });
   const paused = newRootDynamic(false);
   const deadline = newRootDynamic(nextDeadline());
-  const isOverdue = (isPaused: boolean, end: number, now: number): boolean => !isPaused && now > end;
-  const overdue = uniqDyn(combine(paused.dynamic, deadline.dynamic, awake, isOverdue));
+  const isOverdue = (isPaused: boolean, end: number, now: number, isOffline: boolean): boolean =>
+    !isPaused && (isOffline || now > end);
+  const overdue = uniqDyn(combine(paused.dynamic, deadline.dynamic, awake, signals.noInternet, isOverdue));
 
   // The deadline moves first: the old one may have passed long ago.
   subscribeEvent(() => paused.set(true), signals.onPause);

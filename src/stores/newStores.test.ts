@@ -37,6 +37,7 @@ const build = (url: string, used: Used) =>
         device: idleDevice,
         anyPosEnabled: true,
         logAnalytics: () => {},
+        isOffline: constDyn(false),
         ...used,
       },
       { cmsUrl: `${url}/cms`, alertUrl: `${url}/alert` },
@@ -74,14 +75,20 @@ test("the stores of a session follow the restaurant until the session ends", asy
   await close();
 });
 
+const idleBackend = new Proxy({} as Backend, { get: () => () => new Promise(() => {}) });
 /** A session whose calls are never answered. */
-function startScripted(name: string, currentTimeD: StoresEnv["currentTimeD"]) {
+function startScripted(name: string, currentTimeD: StoresEnv["currentTimeD"], more: Partial<StoresEnv> = {}) {
   vi.useFakeTimers();
   const live = scriptedLiveData();
-  const backend = new Proxy({}, { get: () => () => new Promise(() => {}) }) as Backend;
   const staffInfo = staffNamed(createWorld(), name);
   const { liveQueryClient } = live;
-  const [stores, end] = build("https://nowhere", { backend, staffInfo, liveQueryClient, currentTimeD });
+  const [stores, end] = build("https://nowhere", {
+    backend: idleBackend,
+    staffInfo,
+    liveQueryClient,
+    currentTimeD,
+    ...more,
+  });
   return { live, stores, end };
 }
 
@@ -116,5 +123,35 @@ test("unreadable data are a graver problem than missing ones, for which nobody w
   expect(problem()).toBe("DownloadedDataIsCorrupted");
   live.send("KdsSettings", { kdsSettings: null });
   expect(problem()).toBe("WaitingForDataDownload");
+  end();
+});
+
+test("a lost network is told of at once, though the connection still looks sound, and so is its return", async () => {
+  const isOffline = newRootDynamic(false);
+  const { liveQueryClient, synced } = scriptedLiveData();
+  const { stores, end } = startScripted("driver", constDyn(nowUTCTime()), {
+    isOffline: isOffline.dynamic,
+    backend: new Proxy(idleBackend, {
+      get: (idle, name) =>
+        name === "fetch" ? () => Promise.reject(new Error("offline")) : idle[name as keyof Backend],
+    }),
+    liveQueryClient: {
+      ...liveQueryClient,
+      subscribe(kind, onSubscribed, onUpdate) {
+        onSubscribed();
+        return liveQueryClient.subscribe(kind, onSubscribed, onUpdate);
+      },
+    },
+  });
+  const problem = () => stores.mErrorD.read()?.tag;
+  await vi.advanceTimersByTimeAsync(0);
+  expect([stores.alertStore.noInternet.read(), problem()]).toEqual([true, undefined]); // notices may be away by themselves
+  isOffline.set(true);
+  expect(problem()).toBe("WaitingForDataDownload");
+  synced.length = 0;
+  isOffline.set(false);
+  expect(problem()).toBeUndefined();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(synced).toContain("Menus"); // which shows whether the connection still answers
   end();
 });

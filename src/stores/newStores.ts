@@ -7,10 +7,9 @@ import { readAppConfig } from "../device/appConfig.ts";
 import type { AppConfig } from "../device/appConfig.ts";
 import { captureUserReportedErrorMessage } from "../device/crashReports.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
-import { networkReturn } from "../device/networkReturn.ts";
-import { combineAll } from "../fennic/dynamic.ts";
+import { combine, combineAll, dynChanges } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
-import { newRootEvent } from "../fennic/event.ts";
+import { leftmost, newRootEvent, subscribeEvent } from "../fennic/event.ts";
 import { hasDevelopmentFeature, hasPermission } from "../model/staff/permissions.ts";
 import type { StaffInfo } from "../model/staff/staffInfo.ts";
 import { cmsAlerts, feedAlerts } from "./alertSources.ts";
@@ -48,6 +47,8 @@ export interface StoresEnv {
   readonly anyPosEnabled: boolean;
   readonly staffInfo: StaffInfo;
   readonly logAnalytics: (event: string) => void;
+  /** Whether the device knows that it has no network. */
+  readonly isOffline: Dynamic<boolean>;
 }
 
 /** The live data of a login session. */
@@ -73,6 +74,7 @@ export interface Stores {
 const gravest = (problems: readonly (LiveDataError | undefined)[]): LiveDataError | undefined =>
   problems.find((problem) => problem?.tag === "DownloadedDataIsCorrupted") ??
   problems.find((problem) => problem !== undefined);
+const noData: LiveDataError = { tag: "WaitingForDataDownload" };
 
 /** Live deliveries, or changes that are asked for; those don't tell of outside couriers. */
 function newDeliveryStore({ backend, currentTimeD, device, staffInfo }: StoresEnv, source: LiveSource): DeliveryStore {
@@ -91,7 +93,6 @@ function newDeliveryStore({ backend, currentTimeD, device, staffInfo }: StoresEn
       : emptyExternalCourierJobsStore,
     timer: hostTimer,
     interval: device.pollingInterval * 1000,
-    networkReturn: networkReturn(),
   });
 }
 
@@ -100,15 +101,31 @@ export function newStores(
   env: StoresEnv,
   { cmsUrl, alertUrl }: Pick<AppConfig, "alertUrl" | "cmsUrl"> = readAppConfig(),
 ): Stores {
-  const { backend, currentTimeD, liveQueryClient, device, anyPosEnabled, staffInfo, logAnalytics } = env;
+  const { backend, currentTimeD, liveQueryClient, device, anyPosEnabled, staffInfo, logAnalytics, isOffline } = env;
   const { isOrderManager, restaurants, terminalId } = staffInfo;
   const timer = hostTimer;
   const [pause, resume] = [newRootEvent<void>(), newRootEvent<void>()];
+  const alertStore = newAlertStore({
+    timer,
+    device,
+    logAnalytics,
+    retryConnectBackend: () => startTask(syncAll),
+    primaryBackend: cmsAlerts({ fetch: backend.fetch, url: cmsUrl, terminalId }),
+    backendFallback: feedAlerts(backend.fetch, alertUrl),
+  });
+  // Staff learn at once that there is no network, and not at the next look for notices.
+  const networkChanges = dynChanges(isOffline);
+  subscribeEvent(
+    alertStore.triggerSync,
+    leftmost([liveQueryClient.onClosed, resume.event, networkChanges.map(() => {})]),
+  );
+  subscribeEvent(() => startTask(syncAll), networkChanges); // the old connection may be dead without a word
   const signals = {
     currentTimeD,
     onPause: pause.event,
     onResume: resume.event,
     onConnectionClosed: liveQueryClient.onClosed,
+    noInternet: alertStore.noInternet,
   };
   const source: LiveSource = { liveQueryClient, monitorInit: () => newLiveQueryMonitor(signals) };
 
@@ -127,14 +144,6 @@ export function newStores(
   async function syncAll(signal: AbortSignal): Promise<void> {
     for (const { syncNow } of synced) await syncNow(signal);
   }
-  const alertStore = newAlertStore({
-    timer,
-    device,
-    logAnalytics,
-    retryConnectBackend: () => startTask(syncAll),
-    primaryBackend: cmsAlerts({ fetch: backend.fetch, url: cmsUrl, terminalId }),
-    backendFallback: feedAlerts(backend.fetch, alertUrl),
-  });
 
   const reporting: readonly LiveStore[] = [
     orderStore,
@@ -155,7 +164,12 @@ export function newStores(
     printJobsStatusStore,
     phoneCallsStore,
     alertStore,
-    mErrorD: combineAll(reporting.map(({ mErrorD }) => mErrorD)).map(gravest),
+    // A connection that a lost network has cut looks sound for a while.
+    mErrorD: combine(
+      combineAll(reporting.map(({ mErrorD }) => mErrorD)).map(gravest),
+      combine(isOffline, alertStore.noInternet, (...isCut) => isCut.every(Boolean)),
+      (problem, isCut) => problem ?? (isCut ? noData : undefined),
+    ),
     onPause: pause.fire,
     onResume: resume.fire,
     syncAll,

@@ -4,7 +4,6 @@ import { handClock } from "../core/handClock.fixture.ts";
 import { utcTimeZone } from "../core/localDateTime.ts";
 import type { Result } from "../core/result.ts";
 import { constDyn } from "../fennic/dynamic.ts";
-import { newRootEvent } from "../fennic/event.ts";
 import {
   changed,
   minutesFromNoon,
@@ -29,14 +28,12 @@ function open(interval = 10_000) {
     asked.push(updateKind);
     return new Promise<Result<StateUpdate, string>>((resolve) => (answer = resolve));
   };
-  const online = newRootEvent<void>();
   const [store, end] = runCleanupScope(() =>
     newPollingDeliveryStore({
       backend: { getStateUpdate },
       currentTimeD: constDyn(noon),
       externalCourierJobsStore: emptyExternalCourierJobsStore,
       interval,
-      networkReturn: online.event,
       startOfDayOffset: 0,
       timer: clock.timer,
       timezone: utcTimeZone,
@@ -48,7 +45,7 @@ function open(interval = 10_000) {
     await clock.pass(10_000);
     return asked.at(-1);
   };
-  return { store, end, asked, clock, online, reply };
+  return { store, end, asked, clock, reply };
 }
 const waiting = (count: number) => Array.from({ length: count }, (_, i) => testJob(i + 1));
 
@@ -96,8 +93,8 @@ test("an answer that takes too long is given up, and nobody asks after the end",
   expect([asked.length, clock.pending()]).toEqual([3, 0]);
 });
 
-test("staff are told after three failures, and a phone that fails or is back online doesn't wait for its two minutes", async () => {
-  const { store, asked, clock, online, reply } = open(120_000);
+test("staff are told after three failures, and a phone that fails doesn't wait for its two minutes", async () => {
+  const { store, asked, clock, reply } = open(120_000);
   await reply({ timestamp: noon });
   await clock.pass(110_000);
   const problems = [];
@@ -107,7 +104,7 @@ test("staff are told after three failures, and a phone that fails or is back onl
     await clock.pass(5000);
   }
   expect([asked.length, ...problems]).toEqual([5, undefined, undefined, "WaitingForDataDownload"]);
-  online.fire();
+  void store.syncNow(new AbortController().signal);
   expect(asked).toHaveLength(6);
   await reply({ trips: [testTrip(11)] });
   expect([store.mErrorD.read(), store.state.read().trips.size]).toEqual([undefined, 1]);

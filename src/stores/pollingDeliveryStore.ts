@@ -5,8 +5,6 @@ import { delay, withTimeout } from "../core/timer.ts";
 import type { Timer } from "../core/timer.ts";
 import type { UTCTime } from "../core/utcTime.ts";
 import { forEachDyn, newRootDynamic, uniqDyn, uniqDynBy } from "../fennic/dynamic.ts";
-import { subscribeEvent } from "../fennic/event.ts";
-import type { Event } from "../fennic/event.ts";
 import type { StateUpdate, StateUpdateKind } from "../model/delivery/deliveryRequests.ts";
 import { emptyDeliveryState, shownDeliveries } from "./deliveryStore.ts";
 import type { BusinessDays, DeliveryState, DeliveryStore, NetworkStatus } from "./deliveryStore.ts";
@@ -56,8 +54,6 @@ interface PollingDeliveryStoreOptions extends BusinessDays, Pick<DeliveryStore, 
   readonly timer: Timer;
   /** Milliseconds from one answer to the next question. */
   readonly interval: number;
-  /** When there is a network again. */
-  readonly networkReturn: Event<void>;
 }
 
 /** Milliseconds to the next question after a failure: a phone asks only every two minutes. */
@@ -70,7 +66,7 @@ const tolerated = 3;
 
 /** Asks the backend for changes until the scope ends. */
 export function newPollingDeliveryStore(options: PollingDeliveryStoreOptions): DeliveryStore {
-  const { backend, currentTimeD, externalCourierJobsStore, interval, networkReturn, timer } = options;
+  const { backend, currentTimeD, externalCourierJobsStore, interval, timer } = options;
   const held = newRootDynamic<PollingDeliveryState>({ ...emptyDeliveryState, timestamp: undefined });
   const initialized = newRootDynamic(false);
   const connectionStatus = newRootDynamic<NetworkStatus>({ tag: "Loading" });
@@ -106,7 +102,6 @@ export function newPollingDeliveryStore(options: PollingDeliveryStoreOptions): D
       await delay(timer, failures.read() > 0 ? Math.min(interval, retryPause) : interval, signal);
     }
   });
-  subscribeEvent(() => startScoped(ask), networkReturn);
 
   const status = uniqDynBy((a, b) => statusText(a) === statusText(b), connectionStatus.dynamic);
   forEachDyn((now) => debugLog(`[DeliveryStore] connectionStatus: ${statusText(now)}`), status);

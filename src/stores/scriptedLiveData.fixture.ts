@@ -32,6 +32,7 @@ export function scriptedLiveData() {
     onPause: neverEvent,
     onResume: neverEvent,
     onConnectionClosed: neverEvent,
+    noInternet: constDyn(false),
   };
   const source: LiveSource = { liveQueryClient, monitorInit: () => newLiveQueryMonitor(signals) };
   return {

@@ -252,21 +252,23 @@ export function banners(toolbar: HTMLElement, info: GlobalInfo): void {
       ),
     [stuckBelow(toolbar)],
   );
+  const connection = live(() => {
+    const state = combine(mStoresErrorD, alertStore.alert, (error, alert) => ({ problem: error?.tag, alert }));
+    dynWidgetWithUniq(
+      (a, b) => a.problem === b.problem && a.alert === b.alert,
+      state,
+      ({ problem, alert }) => {
+        const banner = problem && connectionBanner(problem, alert, info);
+        if (banner) showBanner(banner);
+      },
+    );
+  }, [stuckBelow(toolbar, newOrders)]);
   live(() => {
     const cancelled = externallyInvalidatedOrders.map((orders) => orders.map(cancelledOrderLine));
     dynWidgetWithUniq(sameTexts, cancelled, (lines) => {
       if (lines.length > 0) showBanner(externallyInvalidatedOrdersBanner(lines, info));
     });
     whenDyn(info.upgradeStore.upgradeAvailable, () => showBanner(upgradeBanner(info)));
-    const connection = combine(mStoresErrorD, alertStore.alert, (error, alert) => ({ problem: error?.tag, alert }));
-    dynWidgetWithUniq(
-      (a, b) => a.problem === b.problem && a.alert === b.alert,
-      connection,
-      ({ problem, alert }) => {
-        const banner = problem && connectionBanner(problem, alert, info);
-        if (banner) showBanner(banner);
-      },
-    );
   });
   live(
     () =>
@@ -275,7 +277,7 @@ export function banners(toolbar: HTMLElement, info: GlobalInfo): void {
         phoneCallsStore.phoneCallsD,
         (calls) => calls.forEach((call) => showBanner(phoneCallBanner(call, info))),
       ),
-    [stuckBelow(toolbar, newOrders)],
+    [withClass("banners--calls"), stuckBelow(toolbar, newOrders, connection)],
   );
 }
 

@@ -1,5 +1,5 @@
 import { text } from "../fennic/dom/builder.ts";
-import { withClass } from "../fennic/dom/props.ts";
+import { withClass, withClassWhen } from "../fennic/dom/props.ts";
 import { constDyn, forEachDyn } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { translateText } from "../i18n/texts.ts";
@@ -34,7 +34,7 @@ export const confirmDialog = (id?: string): ((question: Question) => void) =>
     }, isOpen);
     dialogSurface(() => {
       if (content !== undefined) dialogTitle(() => text(header));
-      dialogContent(() => text(content ?? header));
+      dialogContent([withClassWhen(content === undefined, "dialog-question")], () => text(content ?? header));
       dialogActions(() => {
         const cancelAction = withFieldId(`${testId}.cancel`, closeThen(no));
         dialogButton(cancelAction, [testIdAttr("Dialog/cancel")], () => text(cancel));

@@ -155,7 +155,7 @@ const offline: AlertState = { tag: "NoBackendConnection", retry() {} };
 test.each([
   [undefined, offline, []],
   [waiting, undefined, ["Waiting for data download"]],
-  [waiting, offline, ["No internet connection | You are offline. Check the connection."]],
+  [waiting, offline, ["No internet connection"]], // a phone has no room for more
   [corrupted, offline, []],
   [
     corrupted,

@@ -4,7 +4,7 @@ import { attr, withClass, withClassWhen } from "../fennic/dom/props.ts";
 interface TwoColumnsOptions {
   /** Twelfths of the width that the first column takes. */
   readonly first: number;
-  /** The same in windows of at least 1024 px, if they differ there. */
+  /** The same in windows that have room for it beside the drawer, from 1440 px, if they differ there. */
   readonly firstWide?: number;
   /** Puts the first column at the right; where there is only one, it stays on top. */
   readonly swap?: boolean;

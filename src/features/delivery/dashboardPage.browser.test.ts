@@ -2,17 +2,14 @@ import { expect, test, vi } from "vitest";
 import { constDyn } from "../../fennic/dynamic.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { buildPage, find, lines, texts } from "../../ui/testPage.fixture.ts";
-import type { UTCTime } from "../../core/utcTime.ts";
-import { decided, testOrder } from "../../stores/scriptedLiveData.fixture.ts";
+import { addMilliseconds } from "../../core/utcTime.ts";
+import { testOrder } from "../../stores/scriptedLiveData.fixture.ts";
 import { dashboardPage } from "./dashboardPage.ts";
 import { changed, minutesFromNoon, noon, testJob } from "./deliveries.fixture.ts";
 import { deliverySession, dispatcher } from "./deliveryPages.fixture.ts";
 
-const accepted = (id: number, deliveryTime: number): OrderInfo =>
-  testOrder(id, {
-    confirmation: { ...decided.confirmation!, status: { tag: "Accepted", deliveryTime: deliveryTime as UTCTime } },
-  });
-const incomingOrders = [accepted(1, noon - 180_000), accepted(2, noon - 180_001), testOrder(3)];
+const placed = (id: number, msAgo: number): OrderInfo => testOrder(id, { orderedAt: addMilliseconds(noon, -msAgo) });
+const incomingOrders = [placed(1, 180_000), placed(2, 180_001), testOrder(3, { orderedAt: undefined })];
 
 function open(isOrderManager: boolean, person = dispatcher) {
   vi.spyOn(console, "log").mockReturnValue();

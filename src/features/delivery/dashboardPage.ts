@@ -1,4 +1,5 @@
 import "./delivery.css";
+import type { UTCTime } from "../../core/utcTime.ts";
 import { dynText, text } from "../../fennic/dom/builder.ts";
 import { refreshDynOn, whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { keyedList } from "../../fennic/dom/keyedList.ts";
@@ -81,12 +82,12 @@ function header(shown: Icon, title: PlainKey, mark = (): void => {}): void {
   });
 }
 
-/** So many minutes after its time an order that still waits is late. */
+/** So many minutes an order may wait for an answer. */
 const patience = 3;
-const isOverdue = ({ confirmation }: OrderInfo, now: Parameters<typeof minutesUntil>[1]): boolean =>
-  confirmation?.status.tag === "Accepted" && -minutesUntil(confirmation.status.deliveryTime, now) > patience;
+const isOverdue = ({ orderedAt }: OrderInfo, now: UTCTime): boolean =>
+  orderedAt !== undefined && -minutesUntil(orderedAt, now) > patience;
 
-function incomingOrdersCard({ globalInfo }: DashboardEnv, clock: Dynamic<ReturnType<Session["now"]>>): void {
+function incomingOrdersCard({ globalInfo }: DashboardEnv, clock: Dynamic<UTCTime>): void {
   const { goToIncomingOrders, incomingOrders } = globalInfo;
   const overdue = combine(incomingOrders, clock, (all, now) => all.filter((order) => isOverdue(order, now)).length);
   const action = [withClass("mdc-card__primary-action"), attachMdcComponent(material.MDCRipple)];

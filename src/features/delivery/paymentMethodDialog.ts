@@ -87,9 +87,6 @@ function mixedPayment({ currency, paymentDue, cash, card, isOther }: MixedPaymen
       inputMode: "decimal",
     });
   plainDiv([withClass("mixed-payment")], () => {
-    formHeading(() =>
-      text(`${translateText("delivery.deliveryJobs.paymentDue")}: ${formatMoney(currency, paymentDue)}`),
-    );
     formGroup([formGroupNoWrap], () => {
       amount(cash, translateText("order.paymentMethodShort.cash"));
       amount(card, translateText("order.paymentMethodShort.card"));
@@ -138,6 +135,8 @@ export function deliveryPaymentMethodDialog(options: PaymentMethodDialog, close:
       testId: "ChangePaymentMethod",
     },
     () => {
+      const due = `${translateText("delivery.deliveryJobs.paymentDue")}: ${formatMoney(currency, paymentDue)}`;
+      if (paymentDue > 0) plainDiv([withClass("payment-due")], () => formHeading(() => text(due)));
       mdcRadioList({
         field: selectLike(payment.tag, Tag),
         groupName: "delivery-job-payment-method",

@@ -33,7 +33,16 @@ async function openKitchen({ world, url }: RunningSimulator, name: string) {
     const liveQueryClient = backend.initLiveQuery(() => {});
     onCleanup(liveQueryClient.terminate);
     const stores = newStores(
-      { anyPosEnabled: true, backend, currentTimeD, device: idleDevice, liveQueryClient, logAnalytics() {}, staffInfo },
+      {
+        anyPosEnabled: true,
+        backend,
+        currentTimeD,
+        device: idleDevice,
+        isOffline: constDyn(false),
+        liveQueryClient,
+        logAnalytics() {},
+        staffInfo,
+      },
       { cmsUrl: `${url}/cms`, alertUrl: `${url}/alert` },
     );
     const externalCourierJobsStore = emptyExternalCourierJobsStore;

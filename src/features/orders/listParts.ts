@@ -29,7 +29,7 @@ interface OrderListParts extends Pick<Session, "addNewOrder"> {
 export const orderListContent = ({ isKnown, list, fieldId, addNewOrder, props = [] }: OrderListParts): void =>
   dynWidgetWith(isKnown, (known) =>
     mainContent(props, () => {
-      if (known) container([withClass("container--limited")], list);
+      if (known) container([withClass("container--limited order-list")], list);
       else loadingIndicator("");
       if (addNewOrder) newOrderButton(fieldId, addNewOrder);
     }),

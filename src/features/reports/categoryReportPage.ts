@@ -41,7 +41,6 @@ export function categoryReportPage(env: CategoryReportEnv, route: CategoryReport
   return reportPage(env, {
     load: (signal) => backend.getCategoryReportData({ restaurantId, from, to }, signal),
     title: () => translateText("views.categoryReport.header"),
-    fieldsFirst: true,
     fields() {
       restaurantField(env, chosenRestaurant, offered);
       reportPeriodFields(chosenDays, {

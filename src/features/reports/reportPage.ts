@@ -2,6 +2,7 @@ import "./reports.css";
 import { addDays, Day } from "../../core/day.ts";
 import { businessDate, formatDateTimeDMY, formatTimeHM, utcToLocalDateTime } from "../../core/localDateTime.ts";
 import type { LocalDateTime } from "../../core/localDateTime.ts";
+import { noMoney } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import type { Result } from "../../core/result.ts";
 import { startInBackground } from "../../core/task.ts";
@@ -99,8 +100,6 @@ interface ReportParts<T> {
   readonly load: (signal: AbortSignal) => Promise<Result<T, string>>;
   readonly title: (answer: T | undefined) => string;
   readonly fields: () => void;
-  /** Whether the fields are there before the answer. */
-  readonly fieldsFirst?: boolean;
   readonly content: (answer: T) => void;
   /** On paper it shows what the page does, whatever has been chosen since. */
   readonly printout?: Printout<T>;
@@ -108,7 +107,7 @@ interface ReportParts<T> {
 
 /** A page for one answer of the backend. */
 export function reportPage<T extends {}>(env: ReportEnv, parts: ReportParts<T>): PageLayout {
-  const { load, title, fields, fieldsFirst = false, content, printout } = parts;
+  const { load, title, fields, content, printout } = parts;
   const answer = asyncRequestEach(constDyn(load)).map((state) => {
     const result = requestResult(state);
     return result?.ok ? result.value : undefined;
@@ -137,12 +136,8 @@ export function reportPage<T extends {}>(env: ReportEnv, parts: ReportParts<T>):
     body: () =>
       mainContent([withClass("background")], () =>
         container(() => {
-          if (fieldsFirst) reportFields(fields);
-          dynWidgetWith(answer, (present) => {
-            if (present === undefined) return loadingIndicator("");
-            if (!fieldsFirst) reportFields(fields);
-            content(present);
-          });
+          reportFields(fields); // they wait for no answer: another day is chosen while the first one still loads
+          dynWidgetWith(answer, (present) => (present === undefined ? loadingIndicator("") : content(present)));
         }),
       ),
   });
@@ -157,7 +152,10 @@ export type NamedAmounts = readonly (readonly [name: string, amount: Money])[];
 export const amountCells = (currency: Currency, amounts: NamedAmounts): void =>
   amounts.forEach(([name, amount], i) => {
     const isSum = withClassWhen(i === amounts.length - 1, "report-table__total");
-    el("td", [withClass("u-text-nowrap"), isSum, attr("data-label", name)], () => text(formatMoney(currency, amount)));
+    const isNone = withClassWhen(amount === noMoney, "report-table__none");
+    el("td", [withClass("u-text-nowrap"), isSum, isNone, attr("data-label", name)], () =>
+      text(formatMoney(currency, amount)),
+    );
   });
 export const headRow = (names: readonly string[]): void =>
   el("tr", [], () => names.forEach((name) => el(name.trim() === "" ? "td" : "th", [], () => text(name))));

@@ -79,7 +79,7 @@ const reports = {
       [3, 3, withTill],
     ],
     day: "day",
-    fieldsWithoutAnswer: 0,
+    fieldsWithoutAnswer: 2,
   },
   categories: {
     page: (env, route) => categoryReportPage(env, { ...noDays, ...route }),
@@ -102,7 +102,7 @@ const reports = {
       [undefined, 2, withTill],
     ],
     day: "reportingDay",
-    fieldsWithoutAnswer: 0,
+    fieldsWithoutAnswer: 2,
   },
   staff: {
     page: (env, route) => staffSettlementsPage({ ...env, staffId: summary.staffId }, { ...noDay, ...route }),
@@ -112,7 +112,7 @@ const reports = {
       [undefined, 2, ["No. 1", ...withTill]],
     ],
     day: "reportingDay",
-    fieldsWithoutAnswer: 0,
+    fieldsWithoutAnswer: 2,
   },
 } satisfies { readonly [name: string]: Report };
 const rows = Object.entries<Report>(reports);

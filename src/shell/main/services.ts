@@ -15,6 +15,7 @@ import { trackNamedEvent } from "../../device/eventLog.ts";
 import type { EventLog } from "../../device/eventLog.ts";
 import { newDeviceSetup } from "../../device/deviceSetup.ts";
 import { hostGlobals } from "../../device/hostGlobals.ts";
+import { deviceIsOffline } from "../../device/networkStatus.ts";
 import { openProtectedStorage } from "../../device/protectedStorage.ts";
 import { newFiscalServices } from "../../features/fiscal/fiscalServices.ts";
 import { loadFiscalizationSettings } from "../../features/fiscal/fiscalSettings.ts";
@@ -259,6 +260,7 @@ export function startServices(env: MainModeEnv) {
     anyPosEnabled: restaurants.some(({ posEnabled }) => posEnabled),
     staffInfo,
     logAnalytics,
+    isOffline: deviceIsOffline(),
   });
   forEachDyn((orders) => {
     for (const { updatedAt } of takeGreatestBy((order) => order.updatedAt, 1, orders)) notBefore(updatedAt);

@@ -77,7 +77,7 @@ export function incomingOrderDetailsPage(env: OrderPageEnv, ids: OrderCompoundId
   return pageWithToolbar({
     toolbar: {
       ...defaultToolbar({ ...globalInfo, incomingOrdersNotification }),
-      title: answer.map((found) => (found?.ok ? translateText("order.title") : "")),
+      title: answer.map((found) => (found?.ok === false ? "" : translateText("order.title"))),
       extraButtons: () => dynWidgetWith(content, (shown) => shown?.ok && shown.value.toolbarButtons()),
     },
     body: () => whenLoaded({ answer: content, loadAgain }, ({ body }) => body(), mainContent),

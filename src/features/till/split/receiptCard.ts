@@ -14,7 +14,7 @@ import type { Currency } from "../../../i18n/currency.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { dataFieldId } from "../../../ui/attributes.ts";
-import { iconButton } from "../../../ui/buttons.ts";
+import { iconButton, leadingIcon, mdcButton } from "../../../ui/buttons.ts";
 import {
   cardHeader,
   listCol,
@@ -129,13 +129,10 @@ function splitReceiptHeader({ receipts }: SplitCards, id: SplitReceiptId): void 
     whenDyn(
       receipts.dynamic.map((all) => canMoveTo(all, id)),
       () =>
-        iconButton(
+        mdcButton(
           withFieldId(`Move.${id}`, () => receipts.modify((all) => moveTo(all, id))),
-          {
-            icon: iconDriveFileMove,
-            name: translateText("views.splitOrder.moveHere"),
-            props: [withClass("mdc-button--dense split-receipt__move")],
-          },
+          { icons: leadingIcon(iconDriveFileMove), props: [withClass("mdc-button--raised split-receipt__move")] },
+          () => text(translateText("views.splitOrder.moveHere")),
         ),
     );
     if (id === "SourceOrder") return;
