@@ -10,13 +10,13 @@ import { commands } from "../sim/subjects.ts";
 import { ring } from "../sim/subjects/phoneCalls.ts";
 import { placeOrder } from "../sim/subjects/placeOrder.ts";
 import type { OrderWishes } from "../sim/subjects/placeOrder.ts";
-import type { World } from "../sim/world.ts";
 import { unsafeDecode } from "../src/core/schema.ts";
 import { addMilliseconds, UTCTime } from "../src/core/utcTime.ts";
 import { orderLines } from "../src/model/orders/orderInfo.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { isAccepted, isInvalidated } from "../src/model/orders/orderQuestions.ts";
 import { byId, dialog, go, inputOf } from "./page.ts";
+import { clearUp } from "./steps.ts";
 import { openTerminals } from "./terminal.ts";
 import type { Terminals } from "./terminal.ts";
 
@@ -46,17 +46,6 @@ async function at(hours: number, minutes = 0): Promise<void> {
 
 // The restaurant
 
-/** One restaurant before its doors open: guests of earlier days are remembered, and nothing is left to do. */
-function clearUp({ deliveryJobs, driverAccounts, orders, staff, trips }: World): void {
-  for (const [id] of staff.entries()) staff.update(id, () => ({ restaurantIds: [sampleRestaurantId] }));
-  for (const { id, lifecycle, orderedAt = 0 } of orders.all()) {
-    if (lifecycle === "Current" || orderedAt >= friday) orders.delete(id);
-  }
-  for (const [id] of deliveryJobs.entries()) deliveryJobs.delete(id);
-  for (const [id] of trips.entries()) trips.delete(id);
-  for (const [id] of driverAccounts.entries()) driverAccounts.delete(id);
-}
-
 async function listen(page: Page): Promise<void> {
   await page.exposeFunction("tell", (text: string) => told.push(text));
   await page.addInitScript(() => {
@@ -85,7 +74,7 @@ beforeAll(async () => {
   began = Date.now();
   terminal = await openTerminals({ now });
   const { plugIn, world } = terminal;
-  clearUp(world);
+  clearUp(world, friday);
   devices = {
     kitchen: plugIn(await startEscPosPrinter(world, "kitchen")),
     bar: plugIn(await startEscPosPrinter(world, "bar")),

@@ -3,9 +3,21 @@ import { drinks, pizzas, sampleRestaurantId } from "../sim/sampleIds.ts";
 import { placeOrder } from "../sim/subjects/placeOrder.ts";
 import type { World } from "../sim/world.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
+import type { UTCTime } from "../src/core/utcTime.ts";
 import { byId, dialog, go, inputOf } from "./page.ts";
 
 // What several tests do on their way.
+
+/** One restaurant before its doors open: guests of earlier days are remembered, and nothing is left to do. */
+export function clearUp({ deliveryJobs, driverAccounts, orders, staff, trips }: World, today: UTCTime): void {
+  for (const [id] of staff.entries()) staff.update(id, () => ({ restaurantIds: [sampleRestaurantId] }));
+  for (const { id, lifecycle, orderedAt = 0 } of orders.all()) {
+    if (lifecycle === "Current" || orderedAt >= today) orders.delete(id);
+  }
+  for (const [id] of deliveryJobs.entries()) deliveryJobs.delete(id);
+  for (const [id] of trips.entries()) trips.delete(id);
+  for (const [id] of driverAccounts.entries()) driverAccounts.delete(id);
+}
 
 export async function logInByCode(page: Page, code: string): Promise<void> {
   await page.getByText("I have a code").click();

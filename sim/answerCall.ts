@@ -47,6 +47,7 @@ export async function underRules(
   }
   const reply = await answer();
   if (fail === undefined) return reply;
+  if (fail === "repeated") return answer();
   call.outcome = `${call.outcome}, but the answer was lost`;
   return { stream: breakOff };
 }

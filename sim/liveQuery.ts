@@ -55,7 +55,7 @@ async function deliver(
   const { fail, answer } = (await takeRules(world, [query], staff.name)) ?? {};
   if (connection.subscriptions.get(id) !== subscription) return; // it ended, or began anew
   if (fail === "unreachable") return connection.socket.close();
-  if (fail !== undefined && fail !== "answerLost") {
+  if (fail !== undefined && fail !== "answerLost" && fail !== "repeated") {
     const msg = typeof fail === "number" ? `Status ${fail}` : fail.message;
     return sendError(connection, { tag: "UpdateError", id, msg });
   }

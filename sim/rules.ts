@@ -1,8 +1,11 @@
 import { isObject } from "../src/core/schema.ts";
 import type { Json } from "../src/core/schema.ts";
 
-/** "unreachable" breaks the connection before, "answerLost" after the call took effect; else an HTTP status or RPC error. */
-type Fault = "unreachable" | "answerLost" | number | { readonly code: number; readonly message: string };
+/**
+ * "unreachable" breaks the connection before, "answerLost" after the call took effect; "repeated" comes twice, as a browser may
+ * send it; else an HTTP status or RPC error.
+ */
+type Fault = "unreachable" | "answerLost" | "repeated" | number | { readonly code: number; readonly message: string };
 
 /** Makes calls of the backend, or the updates of a live query, late or fail. */
 export interface Rule {
@@ -79,7 +82,7 @@ export function removeRule(world: Ruled, number: number): void {
 }
 
 export function parseFault(json: Json): Fault | undefined {
-  if (json === "unreachable" || json === "answerLost") return json;
+  if (json === "unreachable" || json === "answerLost" || json === "repeated") return json;
   if (typeof json === "number" && json >= 200 && json <= 599) return json;
   if (!isObject(json)) return undefined;
   const { code, message } = json;

@@ -153,7 +153,7 @@ export interface World {
 }
 
 /** Random numbers that can be had again: a 32-bit state, mixed. */
-function randomNumbers(seed: number): () => number {
+export function randomNumbers(seed: number): () => number {
   let state = seed;
   return () => {
     state = (state + 0x6d2b79f5) | 0;
@@ -231,4 +231,5 @@ export function staffInfoOf(world: World, { info, restaurantIds }: StaffMember):
 }
 
 /** One of a list that isn't empty, at random. */
-export const pick = <T>({ random }: World, list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
+export const pick = <T>({ random }: Pick<World, "random">, list: readonly T[]): T =>
+  list[Math.floor(random() * list.length)]!;

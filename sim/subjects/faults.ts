@@ -33,7 +33,7 @@ export const faults: Subject = {
       (world, { on, delay, fail, answer, times, staff }) => {
         const fault = fail && parseFault(fail.json);
         if (fail && fault === undefined)
-          refuse('fail: "unreachable", "answerLost", a status, or { "code", "message" }');
+          refuse('fail: "unreachable", "answerLost", "repeated", a status, or { "code", "message" }');
         // A rule that says nothing makes calls slow.
         const milliseconds = delay ?? (fault === undefined && answer === undefined ? 2000 : 0);
         return ruleText(

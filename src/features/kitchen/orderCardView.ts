@@ -182,7 +182,8 @@ function ownLine(item: Dynamic<KitchenCardItem>, display: CardDisplay): void {
     if (!isDeleted.read()) selected.modify((isDone) => !isDone);
   });
   const look = [dynClassWhen(isAdded, "kitchen--card-line--added"), dynClassWhen(isDeleted, "u-inactive")];
-  el("li", [withClass("kitchen--card-line"), ...look, toggle], () =>
+  const colleaguesTick = comesToItsPlace(selected.dynamic.map(String)); // a tap meant for the same must not take it off
+  el("li", [withClass("kitchen--card-line"), ...look, toggle, colleaguesTick], () =>
     dynWidgetWithUniq(sameDish, item, ({ itemInfo, deleted }) => {
       el("label", [withClass("kitchen--card-line--box"), onDomClick((event) => event.stopPropagation())], () =>
         formCheckbox(checkboxInput(selected), [

@@ -43,16 +43,18 @@ async function confirmIncomingOrder(
 
   const request = { restaurantId, orderId, confirmationStatus: sent.status, message: sent.message };
   const error = confirmationFailure(await backend.confirmOrder(request, signal));
-  const isDone =
-    !error ||
-    (error.tag === "AlreadyHandled" &&
-      allSent.some((one) => isOwnDecision(staffInfo, order.read(), one, error.confirmation)));
+  const isOwn =
+    error?.tag === "AlreadyHandled" &&
+    allSent.some((one) => isOwnDecision(staffInfo, order.read(), one, error.confirmation));
+  // An earlier answer from here may have arrived unheard, and be another one.
+  const isDone = !error || (isOwn && error.confirmation.status.tag === sent.status.tag);
   if (isDone || error.tag === "AlreadyHandled") {
     const confirmation = error?.tag === "AlreadyHandled" ? error.confirmation : sent;
     // The live data may have been faster, and know more.
     order.modify((before) => (isConfirmed(before) ? before : setOrderConfirmation(confirmation, before)));
   }
   if (isDone) orderStore.addOrder(order.read());
+  else if (isOwn) printOwedTicket(page, order.read());
   else if (error.tag !== "ConfirmRequestFailed") await owedWork.tickets.settle(owedId, () => {}, signal);
   reload();
   trackEvent("vek:order_confirmation", [
@@ -70,7 +72,11 @@ interface AnswerEnding {
 export const orderAnswer = (page: OrderPage, ending: AnswerEnding): Call<ConfirmationChoice> =>
   newCall((choice: ConfirmationChoice, signal) => confirmIncomingOrder(page, choice, signal), {
     ...ending,
-    effect: () => decidedHere(page, page.order.read().id),
+    effect({ tag }) {
+      const wanted = tag === "RejectWith" ? "Rejected" : "Accepted";
+      const decided = decidedHere(page, page.order.read().id);
+      return decided.map((order) => (order?.confirmation?.status.tag === wanted ? order : undefined));
+    },
     follow(confirmed) {
       recordOrderStages(page, [confirmed.id], "Confirmed");
       printOwedTicket(page, confirmed);

@@ -215,3 +215,19 @@ test("an order that the live data lack comes from the backend, until they have i
   expect(texts(".loading-progress")).toEqual([]);
   expect(find(".order-details").innerText).toContain("Roma");
 });
+
+test("who accepts what their own lost answer has rejected is told so", async () => {
+  const { confirmOrder, viewOrder } = openPage(waiting());
+  confirmOrder.mockResolvedValueOnce({ ok: false, error: "offline" });
+  press("[testid=reject]");
+  await vi.waitFor(() => expect(texts("[testid=rejectConfirm]").length).toBeGreaterThan(0));
+  press("[testid=rejectConfirm]");
+  await vi.waitFor(() => expect(content()).toEqual([failed]));
+  confirmOrder.mockImplementation(async () =>
+    answer({ tag: "AlreadyConfirmed", confirmation: stored(confirmOrder.mock.calls[0]![0]) }),
+  );
+  press("[testid=accept]");
+  press("[testid=acceptConfirm]");
+  await vi.waitFor(() => expect(content()).toEqual(["The order has already been cancelled."]));
+  expect(viewOrder).not.toHaveBeenCalled();
+});

@@ -1,0 +1,105 @@
+import type { World } from "../sim/world.ts";
+import type { Money } from "../src/core/money.ts";
+import type { OrderId } from "../src/model/ids.ts";
+import { orderLines } from "../src/model/orders/orderInfo.ts";
+import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
+import { isAccepted, isInvalidated } from "../src/model/orders/orderQuestions.ts";
+import type { Deed } from "./eveningActions.ts";
+
+// What must hold after a random evening, whoever has pressed what.
+
+/** What somebody believes to have done. */
+export interface Belief extends Pick<Deed, "about" | "what" | "isSo"> {
+  readonly by: string;
+  readonly time: number;
+  /** Once it was. */
+  wasSo: boolean;
+}
+/** What somebody has read on the screen. */
+export interface Notice {
+  readonly by: string;
+  readonly time: number;
+  readonly text: string;
+}
+export interface Evening {
+  readonly world: World;
+  /** Adds to the story of the evening. */
+  readonly say: (text: string) => void;
+  readonly beliefs: Belief[];
+  readonly notices: Notice[];
+  /** What each of the evening's orders has come to in its time. */
+  readonly totals: Map<OrderId, Set<Money>>;
+}
+
+const complaint = /already|again|error|fail|somebody|unsuccess|not |n't|no longer|is over|taken/i;
+/** The till looks for twenty seconds whether an order has arrived whose answer was lost. */
+const isTold = ({ notices }: Evening, belief: Belief): boolean =>
+  notices.some(({ by, text, time }) => {
+    const later = time - belief.time;
+    return by === belief.by && later > 0 && later < 30_000 && complaint.test(text);
+  });
+
+const ordersOf = ({ totals, world }: Evening): readonly OrderInfo[] =>
+  [...totals.keys()].flatMap((id) => world.orders.get(id) ?? []);
+
+/** How many of a dish the tickets of an order come to, less what they take back. */
+function printedCount({ paper }: World, { id }: OrderInfo, dish: string): number {
+  let [count, sign] = [0, 1];
+  for (const { isCut, text } of [...paper.kitchen, ...paper.bar]) {
+    if (!isCut || !text.includes(`\nID ${id}\n`) || text.includes("Order cancelled")) continue;
+    for (const line of text.split("\n")) {
+      if (line === "Added" || line === "Removed") sign = line === "Added" ? 1 : -1;
+      const [, quantity, name] = /(\d+)x .* - (.*)/.exec(line) ?? [];
+      if (`${name},`.startsWith(`${dish},`)) count += sign * Number(quantity);
+    }
+    sign = 1;
+  }
+  return count;
+}
+
+export const truths: { readonly [what: string]: (evening: Evening) => readonly string[] } = {
+  "What staff have done is done, or they were told": (evening) =>
+    evening.beliefs.flatMap((belief, _, all) => {
+      const { about, by, wasSo, what } = belief;
+      if (isTold(evening, belief)) return [];
+      if (!wasSo) return `${by}: ${about}, ${what}; it never was so`;
+      return all.some((one) => one.about === about && one.isSo()) ? [] : `${by}: ${about}, ${what}; it is so no longer`;
+    }),
+  "Kitchen and bar were told of each dish once": (evening) =>
+    ordersOf(evening).flatMap((order) => {
+      const { notices, world } = evening;
+      const isMissing = notices.some(({ text }) => text.includes(`Order number ${order.shortId}`));
+      if (!isAccepted(order) || isInvalidated(order) || isMissing) return [];
+      return orderLines(order).flatMap(({ name, quantity, role }) => {
+        const printed = printedCount(world, order, name);
+        return role !== "Main" || printed === quantity ? [] : `${order.id}: ${quantity} ${name}, printed ${printed}`;
+      });
+    }),
+  "An order has one receipt or invoice, over a sum that it had": (evening) =>
+    ordersOf(evening).flatMap(({ id, invoiceInfo, receiptInfo }) => {
+      const { paper } = evening.world;
+      const receipts = paper.elzab.flatMap((strip) =>
+        strip.tag === "Receipt" && !strip.isCancelled && strip.footer.join().includes(`${id}`) ? strip.total : [],
+      );
+      const isInvoice = (text: string): boolean => invoiceInfo !== undefined && text.includes(invoiceInfo.number);
+      const invoices = paper.kitchen.filter(({ isCut, text }) => isCut && isInvoice(text));
+      return [
+        receipts.length > 1 && `${id}: ${receipts.length} receipts`,
+        receipts.some((sum) => !evening.totals.get(id)!.has(sum)) && `${id}: a receipt over ${receipts.join()}`,
+        receipts.length > 0 && receiptInfo?.preparedOnly !== false && `${id}: the backend knows of no receipt`,
+        invoiceInfo && invoices.length !== 1 && `${id}: ${invoices.length} invoices`,
+      ].flatMap((text) => text || []);
+    }),
+  "Nothing is delivered that nobody has confirmed": ({ beliefs, world }) =>
+    world.deliveryJobs.all().flatMap(({ deliveryJob: { id, status, tripRef } }) => {
+      const trip = tripRef?.tag === "TripIdRef" ? tripRef.contents : undefined;
+      const isConfirmed = beliefs.some(
+        ({ about, what }) => (about === `delivery ${id}` && what === "Delivered") || about === `trip ${trip}`,
+      );
+      return status.tag !== "Delivered" || isConfirmed ? [] : `delivery ${id}`;
+    }),
+  "No driver pays more than he owes, or staff were told": ({ notices, world }) =>
+    notices.some(({ text }) => /^New on the account: \d/.test(text))
+      ? []
+      : world.driverAccounts.entries().flatMap(([id, { balance }]) => (balance > 0 ? `driver ${id}: ${balance}` : [])),
+};
