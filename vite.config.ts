@@ -1,6 +1,7 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { launchOptions } from "./e2e/chromium.ts";
+import { codeSplitting } from "./scripts/codeSplitting.ts";
 import { iconFont } from "./scripts/iconFont.ts";
 import { licenses } from "./scripts/licenses.ts";
 import { page } from "./scripts/page.ts";
@@ -15,7 +16,11 @@ export default defineConfig(({ mode }) => {
   return {
     base: "./",
     plugins: [page(), iconFont(), preloadProgram(), licenses(), process.env["VITEST"] ? undefined : simulator()],
-    build: { target: "es2022", sourcemap: true },
+    build: {
+      target: "es2022",
+      sourcemap: true,
+      rolldownOptions: { output: { codeSplitting } },
+    },
     test: {
       reporters: ["default", "./scripts/summary.js"],
       expect: { poll: { timeout: 4000 } }, // a poll ends with what it waits for, which a busy machine may bring late

@@ -13,6 +13,7 @@ import { openTerminal } from "./terminal.ts";
 /** `RUSH_SECONDS=60` makes it the whole minute that counts. */
 const seconds = Number(process.env["RUSH_SECONDS"] ?? 6);
 const limit = 50;
+const arrivalLimit = 100;
 const states: readonly ItemLifecycle[] = ["CookingStarted", "Cooked", "ReadyToBeServed", "Displayed"];
 
 function acceptedOrder(world: World): OrderInfo {
@@ -33,6 +34,14 @@ async function cook(world: World, orders: readonly OrderInfo[], changes: number,
   }
 }
 
+/** Orders come in one after the other, already accepted. */
+async function arrive(world: World, count: number, pause: number): Promise<void> {
+  for (let i = 0; i < count; i++) {
+    acceptedOrder(world);
+    await new Promise((resolve) => setTimeout(resolve, pause));
+  }
+}
+
 async function usedHeap(session: CDPSession): Promise<number> {
   await session.send("Runtime.discardConsoleEntries"); // else they stay in the heap of a page that is being watched
   await session.send("HeapProfiler.collectGarbage");
@@ -40,7 +49,7 @@ async function usedHeap(session: CDPSession): Promise<number> {
 }
 
 test(
-  `500 current orders, ten changes a second: the longest task, to ${limit} ms`,
+  `500 current orders, ten changes a second, then ten new ones: the longest task, to ${limit} and ${arrivalLimit} ms`,
   async ({ task }) => {
     const { world, page, close } = await openTerminal("/#Login?authCode=1001");
     try {
@@ -55,8 +64,10 @@ test(
       const { ms: longest, count } = await longestTask(page, () => cook(world, orders, seconds * 10, 100));
       expect(count).toBeGreaterThan(seconds * 10);
       const growth = (await usedHeap(session)) / before;
-      task.meta.figure = (longest / limit).toFixed(2);
+      const { ms: longestArrival } = await longestTask(page, () => arrive(world, seconds * 10, 100));
+      task.meta.figure = Math.max(longest / limit, longestArrival / arrivalLimit).toFixed(2);
       expect(longest).toBeLessThan(limit);
+      expect(longestArrival).toBeLessThan(arrivalLimit);
       expect(growth).toBeLessThan(1.03);
     } finally {
       await close();

@@ -1,6 +1,8 @@
 import { readFileSync } from "node:fs";
 import { gzipSync } from "node:zlib";
+import type { CDPSession } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { openCountedWay } from "./countedWay.ts";
 import { builtProgram, openTerminal } from "./terminal.ts";
 
 let terminal: Awaited<ReturnType<typeof openTerminal>>;
@@ -23,17 +25,10 @@ async function start(): Promise<{ readonly milliseconds: number; readonly script
   return (await found.jsonValue())!;
 }
 
-async function medianSeconds(prepare = async (): Promise<unknown> => undefined): Promise<number> {
-  const times: number[] = [];
-  for (let i = 0; i < 7; i++) {
-    await prepare();
-    times.push((await start()).milliseconds);
-  }
-  return times.sort((a, b) => a - b)[3]! / 1000;
-}
-
 test("seconds until the first screen shows its orders", async ({ task }) => {
-  const median = await medianSeconds();
+  const times: number[] = [];
+  for (let i = 0; i < 7; i++) times.push((await start()).milliseconds);
+  const median = times.sort((a, b) => a - b)[3]! / 1000;
   task.meta.figure = median.toFixed(2);
   expect(median).toBeLessThan(1);
 });
@@ -46,13 +41,71 @@ test("compressed kB of script before the first screen", async ({ task }) => {
   expect(total).toBeLessThan(300);
 });
 
-test("seconds on a cheap phone with a slow mobile network, for the first time", async ({ task }) => {
+/** A phone four times slower than this machine, on a slow 4G network. */
+async function slowPhone(): Promise<CDPSession> {
   const session = await terminal.page.context().newCDPSession(terminal.page);
-  const bytesPerSecond = { downloadThroughput: 200_000, uploadThroughput: 90_000 };
+  const network = { latency: 562, downloadThroughput: 180_000, uploadThroughput: 84_000 };
+  const matchedNetworkConditions = [
+    // The browser would count live data as if they came uncompressed.
+    { ...network, urlPattern: "ws://*:*/*", downloadThroughput: -1 },
+    { ...network, urlPattern: "" },
+  ];
   await session.send("Network.enable");
-  await session.send("Network.emulateNetworkConditions", { offline: false, latency: 150, ...bytesPerSecond });
+  await session.send("Network.emulateNetworkConditionsByRule", { matchedNetworkConditions });
   await session.send("Emulation.setCPUThrottlingRate", { rate: 4 });
-  const median = await medianSeconds(() => session.send("Network.clearBrowserCache"));
-  task.meta.figure = median.toFixed(2);
-  expect(median).toBeLessThan(4);
-}, 90_000);
+  return session;
+}
+
+const firstVisit = "for the first time";
+
+// What else the machine does only adds to a time, so the best of some counts.
+test.for<[visit: string, limit: number]>([
+  [firstVisit, 3],
+  ["with everything cached", 2],
+])(
+  "seconds until the first orders on a slow phone and network %s, to %s",
+  { timeout: 90_000 },
+  async ([visit, limit], { task }) => {
+    const session = await slowPhone();
+    const times: number[] = [];
+    for (let i = 0; i < 8; i++) {
+      if (visit === firstVisit) await session.send("Network.clearBrowserCache");
+      times.push((await start()).milliseconds / 1000);
+    }
+    await session.detach();
+    const best = Math.min(...times);
+    task.meta.figure = best.toFixed(2);
+    expect(best).toBeLessThan(limit);
+  },
+);
+
+test.for<[visit: string, limit: number]>([
+  [firstVisit, 270],
+  ["with everything cached", 30],
+])(
+  "compressed kB, in five round trips, before the first orders %s, to %s",
+  { timeout: 90_000 },
+  async ([visit, limit], { task }) => {
+    const way = await openCountedWay(terminal.url);
+    const page = await terminal.newPage({ baseURL: way.url });
+    page.setDefaultTimeout(20_000);
+    const firstOrder = page.locator("#main-content .list__item").first();
+    try {
+      await page.goto("/#Login?authCode=1002");
+      await firstOrder.waitFor();
+      await page.goto("about:blank");
+      const session = await page.context().newCDPSession(page);
+      if (visit === firstVisit) await session.send("Network.clearBrowserCache");
+      way.takeCount();
+      await page.goto("/", { waitUntil: "commit" });
+      await firstOrder.waitFor();
+      const { roundTrips, bytes } = way.takeCount();
+      task.meta.figure = (bytes / 1000).toFixed(0);
+      expect(roundTrips).toBeLessThanOrEqual(5);
+      expect(bytes / 1000).toBeLessThan(limit);
+    } finally {
+      await page.close();
+      await way.close();
+    }
+  },
+);

@@ -24,7 +24,7 @@ test("the program's own icons come with its sheet; one from outside brings the w
 
 test("on a bad network the program starts all the same, whole and in its user's language", () =>
   withTerminals(async ({ openAs }) => {
-    const failures = { "programEntry-*.js": 2, "*.css": 2, "pl-*.js": 2 };
+    const failures = { "program-*.js": 2, "*.css": 2, "pl-*.js": 2 };
     const page = await openAs("waiter", {
       at: "Help",
       locale: "pl-PL",

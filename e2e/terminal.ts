@@ -85,7 +85,7 @@ export async function openTerminals(worldOptions: WorldOptions = {}) {
     await server.close();
     for (const device of devices) await device.close();
   };
-  return { world, newPage, openAs, plugIn, errors, close };
+  return { world, url: baseURL, newPage, openAs, plugIn, errors, close };
 }
 export type Terminals = Awaited<ReturnType<typeof openTerminals>>;
 

@@ -9,7 +9,9 @@ export function preloadProgram(): Plugin {
       order: "post",
       handler(html, { bundle = {} }) {
         const chunks = Object.values(bundle).filter((file) => file.type === "chunk");
-        const program = chunks.find(({ facadeModuleId }) => facadeModuleId?.endsWith("/src/shell/programEntry.ts"))!;
+        const program = chunks.find(({ moduleIds }) =>
+          moduleIds.some((id) => id.endsWith("/src/shell/programEntry.ts")),
+        )!;
         const link = (href: string, attrs: HtmlTagDescriptor["attrs"]): HtmlTagDescriptor => ({
           tag: "link",
           attrs: { ...attrs, crossorigin: true, href: `./${href}` },

@@ -21,7 +21,7 @@ export function connectSimulator(
     load().then(({ answerRequest }) => answerRequest(world, request, response), next);
   });
 
-  const sockets = new WebSocketServer({ noServer: true });
+  const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: true }); // live data are large
   server.httpServer?.on("upgrade", (request, socket, head) => {
     if (!isForSimulator(request)) return;
     void load().then(({ socketServer }) => {

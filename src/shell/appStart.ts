@@ -24,13 +24,14 @@ import { openEventLog } from "./openEventLog.ts";
 import { registerPushMessages } from "./pushRegistration.ts";
 import { guardDummyLinks } from "./routes/dummyLinks.ts";
 import { onLoginElsewhere } from "./start/authToken.ts";
+import { openSocket } from "./start/earlySocket.ts";
 import { loadStaffInfoPage } from "./start/loadStaffInfoPage.ts";
 import { loginPage } from "./start/loginPage.ts";
 import { startupFlow } from "./start/startupFlow.ts";
 
 const host: BackendHost = {
   fetch: backendClock.watching((address, init) => fetch(address, init)),
-  openSocket: (address) => new WebSocket(address),
+  openSocket,
   timer: hostTimer,
   now: nowUTCTime,
   random: Math.random,

@@ -31,6 +31,14 @@ const showingDeliveries: ReadonlySet<RouteName> = new Set<RouteName>([
   "StaffReport",
   "DriverSettlements",
 ]);
+/** These show orders alone, which come by the connection for live data. */
+const showingOrders: ReadonlySet<RouteName> = new Set<RouteName>([
+  "IncomingOrderList",
+  "CurrentOrders",
+  "PlannedOrders",
+  "ArchivedOrders",
+  "Kitchen",
+]);
 
 const blankPage = pageWithoutToolbar(() => {});
 /** With the whole toolbar: what keeps a page from coming is told there, and another page may be there already. */
@@ -46,7 +54,7 @@ const failedPage = (main: Main): PageLayout =>
   });
 
 /** The place of the current screen. Each new route, though it may differ only in a date, starts a screen of its own. */
-export function mainLayout(main: Main): void {
+export function mainLayout(main: Main, firstScreenStands: () => void): void {
   const { router, staffInfo, isMapDisplayed } = main;
   const hasDeliveries = holdUniqDyn(main.deliveryStore.initialized);
   const haveFailed = holdUniqDyn(main.deliveryStore.connectionStatus.map(({ tag }) => tag === "NetworkFailure"));
@@ -109,8 +117,11 @@ export function mainLayout(main: Main): void {
   const isFilled = combine(main.orderStore.initialized, hasDeliveries, (orders, deliveries) => orders || deliveries);
   const filled = new Promise<void>((resolve) => forEachDyn((now) => now && resolve(), isFilled));
   async function loadOthers(signal: AbortSignal): Promise<void> {
-    await loadScreen(router.currentRoute.read());
+    const first = router.currentRoute.read();
+    if (!showingOrders.has(first.tag)) firstScreenStands(); // it may show what else would wait
+    await loadScreen(first);
     await withTimeout(main.timer, 10_000, () => filled, signal);
+    firstScreenStands();
     await delay(main.timer, 1000, signal);
     await loadAllScreens();
   }

@@ -166,7 +166,7 @@ test("ten sessions one after another leave nothing behind that acts", async () =
   const after: unknown[] = [];
   for (let i = 0; i < 10; i++) {
     const [, end] = runWidgetInSlot(document.body, () => mainMode(env));
-    await vi.advanceTimersByTimeAsync(3000);
+    await vi.advanceTimersByTimeAsync(6000); // until then the network is the first screen's, which gets no data here
     take();
     sync("PhoneCalls", "Printers");
     token.write({ tag: "Token", contents: `${i}` });

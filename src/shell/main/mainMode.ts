@@ -35,6 +35,7 @@ import { handlePauseResume, stayAwakeInBackground } from "./appState.ts";
 import { backButtonAction } from "./backButton.ts";
 import { connectionSnackbars, networkErrorText } from "./connectionSnackbars.ts";
 import { trackDriverLocation } from "./driverLocation.ts";
+import { firstScreenFirst } from "./firstScreen.ts";
 import { patienceAtEnd, performLogout, reloadWithoutRoute } from "./logout.ts";
 import type { Main, MainModeEnv } from "./main.ts";
 import { mainLayout } from "./mainLayout.ts";
@@ -197,8 +198,10 @@ function staffChanges({ backend, globalStorage, staffInfo, device, authToken }: 
 }
 
 /** The program as somebody who is logged in uses it. The event says that it must start anew. */
-export function mainMode(env: MainModeEnv): Event<void> {
-  const { staffInfo, device } = env;
+export function mainMode(given: MainModeEnv): Event<void> {
+  const { staffInfo, device } = given;
+  const { backend, firstScreenStands } = firstScreenFirst(given.backend, hostTimer);
+  const env = { ...given, backend };
   const services = startServices(env);
   const { stores, trackEvent } = services;
   if (staffInfo.isOrderManager) stayAwakeInBackground(device);
@@ -221,7 +224,7 @@ export function mainMode(env: MainModeEnv): Event<void> {
   resumeInvoices(main);
   layoutRoot(() => {
     openDrawer(main);
-    mainLayout(main);
+    mainLayout(main, firstScreenStands);
   });
   followDriver(env, services);
   return staffChanges(env);

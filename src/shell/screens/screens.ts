@@ -5,14 +5,15 @@ import { loadAllTexts } from "../../i18n/texts.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import type { Main } from "../main/main.ts";
 import type { Route, RouteName } from "../routes/route.ts";
+import * as orderScreens from "./orders.ts";
 import type { Screens } from "./screenRows.ts";
 
-// All screens together are more script than a start should wait for.
+// All screens together are more script than a start should wait for. Most people start with the orders.
 const delivery = () => import("./delivery.ts");
 const general = () => import("./general.ts");
 const kitchen = () => import("./kitchen.ts");
 const orderDetails = () => import("./orderDetails.ts");
-const orders = () => import("./orders.ts");
+const orders = async () => orderScreens;
 const printers = () => import("./printers.ts");
 const reports = () => import("./reports.ts");
 const till = () => import("./till.ts");
