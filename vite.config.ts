@@ -10,6 +10,8 @@ import { simulator } from "./sim/vitePlugin.ts";
 
 const provider = playwright({ launchOptions });
 const instances = [{ browser: "chromium" as const }];
+/** They close the program's windows in the middle of what those do; other tests would wait for its end. */
+const closingWindows = ["sim/exactlyOnce.test.ts", "src/features/fiscal/receiptAction.test.ts"];
 export default defineConfig(({ mode }) => {
   const kind = mode === "bench" ? "bench" : "test";
   const inBrowser = `src/**/*.browser.${kind}.ts`;
@@ -30,10 +32,14 @@ export default defineConfig(({ mode }) => {
           test: {
             name: "unit",
             include: [`{src,sim}/**/*.${kind}.ts`],
-            exclude: [inBrowser],
+            exclude: [inBrowser, ...closingWindows],
             isolate: false,
             setupFiles: "scripts/spies.ts",
           },
+        },
+        {
+          extends: true,
+          test: { name: "unit, alone", include: kind === "test" ? closingWindows : [], setupFiles: "scripts/spies.ts" },
         },
         {
           extends: true,

@@ -15,7 +15,7 @@ test.each(["android", "ios"])("a setting that has gone wrong on a phone is told 
     await openDialog(page).getByText("Notifications are disabled").waitFor();
     await openDialog(page).getByRole("button", { name: "Fix" }).click();
     await openDialog(page).waitFor({ state: "detached" });
-    expect(world.hostState.problems).toEqual([]);
+    await expect.poll(() => world.hostState.problems).toEqual([]);
   }),
 );
 

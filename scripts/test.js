@@ -11,7 +11,7 @@ if (!isChosen && process.getuid?.() === 0 && existsSync("/usr/bin/apt-get")) {
   run("apt-get", ["install", "-qy", "chromium-headless-shell"], { DEBIAN_FRONTEND: "noninteractive" });
 }
 const browser = findChromium();
-const some = browser ? [] : ["--project", "unit"];
+const some = browser ? [] : ["--project", "unit*"];
 const status = run(process.execPath, ["node_modules/vitest/vitest.mjs", "run", ...some, ...process.argv.slice(2)], {
   CHROMIUM: browser,
 });

@@ -263,13 +263,13 @@ test("who accepts by the keyboard is led to what is missing, and on to the next 
   open({ ...takeaway, fulfillmentMethod: "Delivery" }, { phone: undefined });
   byId("NewOrder.accept").focus();
   pressId("NewOrder.accept");
-  expect(document.activeElement).toBe(inputOf("NewOrder.customer.phone"));
+  await vi.waitFor(() => expect(document.activeElement).toBe(inputOf("NewOrder.customer.phone")));
   pressId("NewOrder.accept");
   const dialog = await dialogOpened();
   expect([...dialog.querySelectorAll<HTMLElement>("*")].filter(({ tabIndex }) => tabIndex > 0)).toEqual([]);
   pressId("DiagnosticsDialog.close");
   await noDialog();
-  expect(document.activeElement).toBe(inputOf("NewOrder.customer.phone"));
+  await vi.waitFor(() => expect(document.activeElement).toBe(inputOf("NewOrder.customer.phone")));
 });
 
 test("dishes that were entered for one table come along to another only if staff want them to", async () => {
