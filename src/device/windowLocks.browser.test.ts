@@ -16,7 +16,9 @@ test("a duty is one window's, and the next one takes over when that closes", asy
   expect(windows[1]![0].read()).toBe(false);
   windows[2]![1]();
   endOther();
-  await expect.poll(async () => (await navigator.locks.query()).held).toEqual([]);
+  const names = ["print", "something else"]; // the windows of other tests hold locks of their own
+  const held = async () => (await navigator.locks.query()).held!.filter(({ name }) => names.includes(name!));
+  await expect.poll(held).toEqual([]);
 });
 
 test("where the browser blocks the page's storage, and locks with it, the work is done all the same", async () => {
