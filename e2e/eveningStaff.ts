@@ -66,12 +66,15 @@ export async function openStaff({ openAs }: Terminals, fiscal: Device, hear: (by
   return { manager, manager2, admin, waiter, cook, cook2, dispatcher, driver, courier };
 }
 
-/** Closes what is still open on the screen, or has a printer try again. */
-export async function clearScreen(page: Page, isAgain: boolean): Promise<void> {
+/** Closes what is still open on the screen, or has a printer try again. What staff were asked last, and leave, isn't done. */
+export async function clearScreen({ notices }: Evening, { name: by, page }: Person, isAgain: boolean): Promise<void> {
   for (let i = 0; i < 3 && (await dialog(page).first().isVisible()); i++) {
     const again = dialog(page).getByText("Try again", { exact: true });
     if (isAgain && (await again.isVisible())) await again.click();
-    else await page.keyboard.press("Escape");
+    else {
+      notices.push({ by, text: "A question that was not answered", time: Date.now() });
+      await page.keyboard.press("Escape");
+    }
     await page.waitForTimeout(200);
   }
 }
@@ -83,7 +86,7 @@ export const throwNew = ({ random }: Dice): Dice => ({ random: randomNumbers(Mat
 async function prepare<T>(evening: Evening, dice: Dice, person: Person, { actions, open }: Workplace<T>, thing: T) {
   const { beliefs, notices, say, world } = evening;
   const { name: by, page } = person;
-  await clearScreen(page, dice.random() < 0.5);
+  await clearScreen(evening, person, dice.random() < 0.5);
   await open(page, thing);
   await page.waitForTimeout(300);
   const offered: string[] = [];

@@ -31,7 +31,7 @@ export interface Evening {
   readonly totals: Map<OrderId, Set<Money>>;
 }
 
-const complaint = /already|again|error|fail|somebody|unsuccess|not |nothing|n't|no longer|is over|taken/i;
+const complaint = /already|no answer|again|error|fail|somebody|unsuccess|not |nothing|n't|no longer|is over|taken/i;
 /** The till looks for twenty seconds whether an order has arrived whose answer was lost. */
 const isTold = ({ notices }: Evening, belief: Belief): boolean =>
   notices.some(({ by, text, time }) => {

@@ -163,7 +163,8 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
 
   say("The last guests have gone");
   for (const { page } of everybody) page.setDefaultTimeout(20_000);
-  await Promise.all(everybody.map(({ page }) => clearScreen(page, true)));
+  await pause(2000); // what was pressed last asks or answers
+  await Promise.all(everybody.map((one) => clearScreen(evening, one, true)));
   for (const [driver, { balance }] of world.driverAccounts.entries()) {
     if (balance < 0) await together(evening, dice, [staff.manager, staff.manager2], account, driver);
   }
