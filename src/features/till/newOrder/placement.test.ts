@@ -299,6 +299,25 @@ test("a ticket comes out once, also when the program was closed before the answe
   for (const end of ends) end();
 });
 
+test("which printers have the ticket is known at the next start, of a changed order too", async () => {
+  const { printOrder, printOrderChange, send, texts } = await openTill();
+  const stored = async () => [...(await texts.all()).values()].join();
+  printOrder.mockImplementation(async ({ parts }) => {
+    await parts!.note("kitchen", true);
+    expect(parts!.isOver("kitchen")).toBe(true);
+  });
+  printOrderChange.mockImplementation(async ({ parts }) => {
+    expect(parts!.isOver("kitchen")).toBe(false); // that was another ticket
+    await parts!.note("kitchen", true);
+  });
+  await send(draftOf(1));
+  await settled();
+  expect(await stored()).toContain('"over":["2 new kitchen"]');
+  await send(draftOf(1, 2), testOrder(2, { ...unbilled, items: [] }), draftOf(1));
+  await settled();
+  expect([printOrder.mock.calls.length, printOrderChange.mock.calls.length]).toEqual([1, 1]);
+});
+
 test.each([false, true])(
   "accepted again after a reload, the order gets what staff have added since (was it there before: %s)",
   async (wasThere) => {

@@ -13,7 +13,7 @@ import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import { storedOrder } from "../../../stores/orderById.ts";
-import type { Note, Owed } from "../../../stores/owedWork.ts";
+import type { Note, Owed, Parts } from "../../../stores/owedWork.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
@@ -39,8 +39,14 @@ export type PlacementEnv = Pick<Session, OfSession>;
 
 // What follows from a placed order
 
+/** Of this very ticket: one record holds several, when staff change what they have just placed. */
+function partsOfTicket({ isOver, note }: Parts, { old }: SentOrder, { id }: OrderInfo): Parts {
+  const nameOf = (part: string): string => `${id} ${old?.updatedAt ?? "new"} ${part}`;
+  return { isOver: (part) => isOver(nameOf(part)), note: (part, isDone) => note(nameOf(part), isDone) };
+}
 /** What the kitchen gets: all of a new order, of a changed one what has changed. */
-async function printTicket(env: PlacementEnv, { old }: SentOrder, order: OrderInfo, signal: AbortSignal) {
+async function printTicket(env: PlacementEnv, sent: SentOrder, order: OrderInfo, signal: AbortSignal, all: Parts) {
+  const { old } = sent;
   const { menuStore, print, staffInfo } = env;
   if (!print.autoPrint.read()) return;
   const before = old && print.hasPrinterManagementFeature ? withNamesOf(order, old) : undefined;
@@ -50,7 +56,8 @@ async function printTicket(env: PlacementEnv, { old }: SentOrder, order: OrderIn
     const { addedItems, removedItems } = orderItemsDiffUngrouped({ previous: before, current: order });
     if (addedItems.length === 0 && removedItems.length === 0) return;
   }
-  const request = await orderPrintRequest({ menuStore, staffInfo }, order, signal);
+  const parts = partsOfTicket(all, sent, order);
+  const request = { ...(await orderPrintRequest({ menuStore, staffInfo }, order, signal)), parts };
   if (before) await print.printOrderChange({ ...request, new: order, old: before }, signal);
   else await print.printOrder(request, order, signal);
 }
@@ -73,7 +80,9 @@ function follow(
     if (sent?.drafts.length !== work.drafts.length) return; // whoever has sent more since looks after it
     if (sent.stage !== "Done") {
       const tasks = [printTicket, updateInvoice];
-      await Promise.all(tasks.map((task) => runLoggingFailure((own) => task(env, sent, order, own), signal)));
+      await Promise.all(
+        tasks.map((task) => runLoggingFailure((own) => task(env, sent, order, own, note.parts), signal)),
+      );
     }
     // Without an answer staff may have changed what they sent: that will be a change of this order.
     const left = isAnswered ? { drafts: [], old: undefined } : { old: order };
