@@ -201,7 +201,10 @@ interface PageTools {
   readonly cutTexts: typeof cutTexts;
 }
 
-const widths = [1280, 360];
+const sizes = [
+  { width: 1280, height: 800 },
+  { width: 360, height: 740 },
+];
 const locales = ["en", "pl"];
 /** What somebody has seen just so isn't examined again. */
 const seen = new Set<string>();
@@ -231,8 +234,9 @@ test.concurrent.each(people)(
           await made.addInitScript({ content: `${axeSource}; globalThis.cutTexts = ${cutTexts.toString()}` });
         },
       });
-      for (const width of widths) {
-        await page.setViewportSize({ width, height: 800 });
+      for (const size of sizes) {
+        const { width } = size;
+        await page.setViewportSize(size);
         const all = [...screens(world)];
         const start = Math.floor((people.indexOf(person) / people.length) * all.length);
         // Everybody begins elsewhere: so they share what nobody has seen yet.

@@ -131,6 +131,7 @@ test("sections move by mouse, finger and keys, and the sample ticket is what ord
   await page.getByText("Select all", { exact: true }).click();
   await save(page).click();
   await expect.poll(() => printer().printables.printedOtherProducts).toHaveLength(1);
+  await page.getByText("Select all", { exact: true }).waitFor({ state: "detached" }); // else it would lead back from the next page
 
   await go(page, `EditPrintoutSettings?printerId=${id}&restaurantId=${sampleRestaurantId}`);
   await page.getByText("Order ID").waitFor();

@@ -4,7 +4,7 @@ import { customers } from "../sim/customers.ts";
 import type { Device } from "../sim/printers/device.ts";
 import { startElzabPrinter } from "../sim/printers/elzab.ts";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
-import { addRule } from "../sim/rules.ts";
+import { addRule, hold } from "../sim/rules.ts";
 import { dishes, drinks, pizzas, sampleRestaurantId } from "../sim/sampleIds.ts";
 import { commands } from "../sim/subjects.ts";
 import { ring } from "../sim/subjects/phoneCalls.ts";
@@ -335,14 +335,19 @@ test("Saturday's rush: two dozen orders at once, and everything fails that can; 
   );
   const [forManager, forDispatcher] = [online.slice(0, 8), online.slice(8)];
 
+  /** The program starts anew while the restaurant's answer is on its way. */
+  async function reloadMeanwhile(one: OrderInfo): Promise<void> {
+    const arrive = hold(world, { on: "confirmOrder", times: 1, staff: "manager" });
+    await promise(manager, one);
+    await expect.poll(() => world.rules.some(({ on }) => on === "confirmOrder")).toBe(false); // else it may go with the page
+    await manager.reload();
+    arrive();
+  }
   async function acceptWithReload(): Promise<void> {
     for (const [i, one] of forManager.entries()) {
       if (i === 5) await devices.kitchen.setFaults({});
       if (i !== 3) await accept(manager, one);
-      else {
-        await promise(manager, one);
-        await manager.reload();
-      }
+      else await reloadMeanwhile(one);
     }
   }
   async function acceptWithoutNetwork(): Promise<void> {

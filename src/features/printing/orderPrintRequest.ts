@@ -1,3 +1,5 @@
+import { abortable } from "../../core/task.ts";
+import { untilJust } from "../../fennic/untilJust.ts";
 import { emptyMenu } from "../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { staffRestaurantOfOrder } from "../../model/orders/orderQuestions.ts";
@@ -17,8 +19,13 @@ export async function orderPrintRequest(
   signal: AbortSignal,
 ): Promise<OrderPrintRequest> {
   const { restaurantId } = order;
-  const { menusFull, syncNow } = menuStore;
-  if (!menusFull.read().has(restaurantId)) await syncNow(signal); // without its menu no kitchen would get the order
-  const { catalogue } = menusFull.read().get(restaurantId) ?? emptyMenu;
+  const menu = menuStore.menusFull.map((menus) => menus.get(restaurantId));
+  if (!menu.read()) {
+    // Without its menu no kitchen would get the order. It may come while the answer to the request for it is lost.
+    const both = new AbortController();
+    const arrival = Promise.race([menuStore.syncNow(both.signal), untilJust(menu, both.signal)]);
+    await abortable(arrival, signal).finally(() => both.abort());
+  }
+  const { catalogue } = menu.read() ?? emptyMenu;
   return { restaurantId, catalogue, siteUrl: staffRestaurantOfOrder(order, staffInfo)?.siteUrl };
 }
