@@ -15,16 +15,15 @@ async function listen(page: Page, hear: (text: string) => void): Promise<void> {
   await page.exposeFunction("hear", hear);
   await page.addInitScript(() => {
     const { hear: tell } = window as unknown as { readonly hear: (text: string) => void };
-    const last = new Map<string, string>();
+    const textOf = (selector: string): string =>
+      document.querySelector<HTMLElement>(selector)?.innerText.replace(/\s+/g, " ") ?? "";
+    // The strip keeps its text when it closes, and may open with the same one again.
+    document.addEventListener("MDCSnackbar:opening", () => tell(textOf(".mdc-snackbar__label")), true);
+    let last = "";
     const look = (): void => {
-      for (const place of [
-        ".mdc-snackbar__label",
-        ".mdc-dialog--open .mdc-dialog__content:not(:has(input, .tilesgrid__tile))",
-      ]) {
-        const text = document.querySelector<HTMLElement>(place)?.innerText.replace(/\s+/g, " ") ?? "";
-        if (text !== "" && text !== last.get(place)) tell(text);
-        last.set(place, text);
-      }
+      const text = textOf(".mdc-dialog--open .mdc-dialog__content:not(:has(input, .tilesgrid__tile))");
+      if (text !== "" && text !== last) tell(text);
+      last = text;
     };
     new MutationObserver(look).observe(document, { childList: true, characterData: true, subtree: true });
   });

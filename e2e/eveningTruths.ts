@@ -32,11 +32,14 @@ export interface Evening {
 }
 
 const complaint = /already|no answer|again|error|fail|somebody|unsuccess|not |nothing|n't|no longer|is over|taken/i;
+/** Whoever wanted something else of the order reads so that nothing has come of it. */
+const archived = "The order has been moved to archive";
 /** The till looks for twenty seconds whether an order has arrived whose answer was lost. */
 const isTold = ({ notices }: Evening, belief: Belief): boolean =>
   notices.some(({ by, text, time }) => {
     const later = time - belief.time;
-    return by === belief.by && later > 0 && later < 30_000 && complaint.test(text);
+    const isComplaint = complaint.test(text) || (text === archived && belief.what !== "finished");
+    return by === belief.by && later > 0 && later < 30_000 && isComplaint;
   });
 
 const ordersOf = ({ totals, world }: Evening): readonly OrderInfo[] =>

@@ -52,11 +52,9 @@ test("an order gets its receipt from the test printer, and what follows doesn't 
   press("accept");
   expect(andThen).toHaveBeenCalledOnce();
   await vi.waitFor(() => expect(texts("pre")).toEqual([expect.stringContaining("Pizza.B 1.0 * 10.00 = 10.00")]));
-  expect(stored.map((info) => [info?.preparedOnly, info?.number])).toEqual([
-    [true, undefined],
-    [false, "1234"],
-  ]);
-  expect(order.read().receiptInfo).toEqual(stored[1]);
+  await vi.waitFor(() => expect(order.read().receiptInfo).toMatchObject({ preparedOnly: false, number: "1234" }));
+  await vi.waitFor(() => expect(stored.map((info) => info?.preparedOnly)).toEqual([true, false]));
+  expect(stored[1]).toEqual(order.read().receiptInfo);
 });
 
 const posnet = { tag: "POSNET", host: "printer", port: 6666, cashDrawerEnabled: true } as const;
