@@ -26,17 +26,20 @@ interface Moment extends Person {
   /** What is offered. */
   readonly button: Locator;
 }
-export interface Deed {
-  /** The last press. */
-  readonly press: Locator;
-  /** Presses it by keyboard: a button of the kitchen that has only just come to its place takes no tap. */
-  readonly key?: "Space";
-  /** What the terminal asks after it. */
-  readonly answer?: () => Promise<void>;
+/** What somebody has decided. */
+export interface Decision {
   /** Of two who decide the same thing one has his way. */
   readonly about: string;
   readonly what: string;
   readonly isSo: () => boolean;
+}
+export interface Deed extends Decision {
+  /** The last press. */
+  readonly press: Locator;
+  /** Presses it by keyboard: a button of the kitchen that has only just come to its place takes no tap. */
+  readonly key?: "Space";
+  /** What the terminal asks after it; `decide` is told of what that decides besides. */
+  readonly answer?: (decide: (decision: Decision) => void) => Promise<void>;
 }
 interface Action<T> {
   readonly offer: (page: Page, thing: T) => Locator;
@@ -64,10 +67,13 @@ async function choosePayment({ button, dice, page }: Moment): Promise<"Card" | "
   return method;
 }
 /** How an order is paid, and whether a receipt is wanted: the terminal asks only what it doesn't know. */
-async function answerQuestions(page: Page): Promise<void> {
+async function answerQuestions(page: Page, payByCard = (): void => {}): Promise<void> {
   for (let quiet = 0; quiet < 4; quiet++) {
     const payment = dialog(page).locator("[data-option-id=Card]");
-    if (await payment.isVisible()) await payment.click();
+    if (await payment.isVisible()) {
+      await payment.click();
+      payByCard();
+    }
     if (await confirm(page).isVisible()) {
       await confirm(page).click();
       quiet = 0;
@@ -79,6 +85,11 @@ async function answerQuestions(page: Page): Promise<void> {
 // Orders
 
 const orderNow = ({ orders }: World, { id }: OrderInfo): OrderInfo => orders.get(id)!;
+const paymentOfOrder = (world: World, order: OrderInfo, what: "Card" | "Cash"): Decision => ({
+  about: `payment of ${order.id}`,
+  what,
+  isSo: () => orderNow(world, order).paymentMethod === what,
+});
 const reasonOf = (name: string): string => `Gość (${name})`;
 /** All that the guests of a table have, however it is divided; without what a terminal has cancelled because it was there twice. */
 function ordersBeside({ orders }: World, { fulfillmentMethod: method, id }: OrderInfo): readonly OrderInfo[] {
@@ -149,9 +160,8 @@ export const orderPage: Workplace<OrderInfo> = {
     pay: {
       offer: fieldId("OrderDetails.changePaymentMethod"),
       async start(moment, order) {
-        const what = await choosePayment(moment);
-        const isSo = (): boolean => orderNow(moment.world, order).paymentMethod === what;
-        return () => ({ press: confirm(moment.page), about: `payment of ${order.id}`, what, isSo });
+        const payment = paymentOfOrder(moment.world, order, await choosePayment(moment));
+        return () => ({ press: confirm(moment.page), ...payment });
       },
     },
     change: {
@@ -204,9 +214,15 @@ export const orderPage: Workplace<OrderInfo> = {
     finish: {
       offer: (page) => page.locator(".order-finish"),
       async start({ button, page, world }, order) {
-        const answer = (): Promise<void> => answerQuestions(page);
+        const payment = paymentOfOrder(world, order, "Card");
         const isSo = (): boolean => orderNow(world, order).lifecycle === "Archived";
-        return () => ({ press: button, answer, about: `end of ${order.id}`, what: "finished", isSo });
+        return () => ({
+          press: button,
+          answer: (decide) => answerQuestions(page, () => decide(payment)),
+          about: `end of ${order.id}`,
+          what: "finished",
+          isSo,
+        });
       },
     },
   },

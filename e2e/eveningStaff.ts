@@ -2,9 +2,9 @@ import type { Page } from "playwright";
 import { expect } from "vitest";
 import type { Device } from "../sim/printers/device.ts";
 import { pick, randomNumbers } from "../sim/world.ts";
-import type { Dice, Person, Workplace } from "./eveningActions.ts";
-import type { Evening } from "./eveningTruths.ts";
-import { dialog, go, programIsOpen } from "./page.ts";
+import type { Decision, Dice, Person, Workplace } from "./eveningActions.ts";
+import type { Belief, Evening } from "./eveningTruths.ts";
+import { dialog, go, programIsOpen, runDebugAction } from "./page.ts";
 import { connectFiscalPrinter } from "./steps.ts";
 import type { Terminals } from "./terminal.ts";
 
@@ -100,16 +100,20 @@ async function prepare<T>(evening: Evening, dice: Dice, person: Person, { action
   async function press(): Promise<void> {
     await page.waitForTimeout(dice.random() * 500);
     const { about, answer, isSo, key, press: button, what } = deed();
-    const belief = { by, about, what, isSo, time: Date.now(), wasSo: isSo() };
-    beliefs.push(belief);
-    say(`${by} presses ${chosen}: ${about}, ${what}`);
+    function decide(decision: Decision): Belief {
+      const belief = { ...decision, by, time: Date.now(), wasSo: decision.isSo() };
+      beliefs.push(belief);
+      say(`${by} presses ${chosen}: ${decision.about}, ${decision.what}`);
+      return belief;
+    }
+    const belief = decide({ about, isSo, what });
     try {
       await (key ? button.press(key) : button.click());
     } catch (error) {
       beliefs.splice(beliefs.indexOf(belief), 1);
       throw error;
     }
-    await answer?.();
+    await answer?.(decide);
     if (dice.random() > 0.1) return;
     await page.waitForTimeout(dice.random() * 1000);
     await page.reload();
@@ -150,6 +154,7 @@ async function read(page: Page): Promise<string> {
 /** A terminal started anew has everything from the backend. */
 export async function staleText({ home, name, page }: Person & { readonly home: string }): Promise<readonly string[]> {
   await go(page, home);
+  await runDebugAction(page, "syncNow"); // by itself it looks for deliveries four times a minute
   await page.waitForTimeout(500);
   const before = await read(page);
   await page.reload();

@@ -4,12 +4,12 @@ import type { OrderId } from "../src/model/ids.ts";
 import { orderLines } from "../src/model/orders/orderInfo.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { isAccepted, isInvalidated } from "../src/model/orders/orderQuestions.ts";
-import type { Deed } from "./eveningActions.ts";
+import type { Decision } from "./eveningActions.ts";
 
 // What must hold after a random evening, whoever has pressed what.
 
 /** What somebody believes to have done. */
-export interface Belief extends Pick<Deed, "about" | "what" | "isSo"> {
+export interface Belief extends Decision {
   readonly by: string;
   readonly time: number;
   /** Once it was. */

@@ -114,20 +114,21 @@ test("the second half of a double tap presses nothing in the page that the first
 
 test("who taps a button until something happens doesn't press the one that comes in its place", async () => {
   const pressed: string[] = [];
-  build(() => {
+  const show = build(() => {
     watchPage();
     const place = newSlot();
-    const show = (name: string, ...props: readonly Prop[]): void =>
+    return (name: string, ...props: readonly Prop[]): void =>
       place.replace(() => el("button", [onDomClickRun(() => void pressed.push(name)), ...props], () => text(name)));
-    show(
-      "accept",
-      onDomClickRun(() => show("finish", ignoreEarlierTaps)),
-    );
   });
+  show(
+    "accept",
+    onDomClickRun(() => show("finish", ignoreEarlierTaps)),
+  );
   await userEvent.click(find("button"));
   await userEvent.click(find("button"));
   expect([texts("button"), pressed]).toEqual([["finish"], ["accept"]]);
-  await wait(750);
+  await wait(1050);
+  show("finish", ignoreEarlierTaps); // once more, long after the taps
   await userEvent.click(find("button"));
   expect(pressed).toEqual(["accept", "finish"]);
 });

@@ -117,8 +117,8 @@ interface Tap {
 }
 let firstTap: Tap | undefined;
 let lastTime = -Infinity;
-/** The two latest: where a button gets its tap, and where the one before was. */
-let latestPlaces: readonly Pick<Tap, "x" | "y">[] = [];
+/** The two latest: the one that a button gets, and the one before. */
+let latestTaps: readonly Pick<Tap, "time" | "x" | "y">[] = [];
 
 const isNear = (a: Pick<Tap, "x" | "y">, b: Pick<Tap, "x" | "y">): boolean => Math.hypot(a.x - b.x, a.y - b.y) < 48;
 
@@ -142,7 +142,7 @@ function keepTapsTogether(event: MouseEvent): void {
     firstTap !== undefined &&
     isNear(firstTap, { x, y });
   lastTime = time;
-  latestPlaces = [...latestPlaces.slice(-1), { x, y }];
+  latestTaps = [...latestTaps.slice(-1), { time, x, y }];
   const dialog = layers.at(-1);
   if (detail > 1 || isQuickTouch) {
     const isSamePlace = dialog !== undefined || firstTap?.page?.isConnected !== false; // a dialog lies over the page
@@ -166,8 +166,9 @@ function keepTapsTogether(event: MouseEvent): void {
 export const ignoreEarlierTaps: Prop = (button) => {
   const since = performance.now();
   const ignore = (event: MouseEvent): void => {
-    const [before, now] = latestPlaces;
-    if (event.detail === 0 || event.timeStamp - since > 700 || !before || !now || !isNear(before, now)) return;
+    const [before, now] = latestTaps;
+    if (event.detail === 0 || event.timeStamp - since > 700 || !before || !now) return;
+    if (now.time - before.time > 1000 || !isNear(before, now)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };

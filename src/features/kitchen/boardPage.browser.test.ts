@@ -158,6 +158,20 @@ test("a tap meant for what has just made way finishes no other order and ticks n
   expect(reported()).toHaveLength(2);
 });
 
+test("who ticks a dish just after a colleague doesn't take the tick off, by keyboard neither", async () => {
+  const { currentOrders, reported } = show(
+    orderOf(1, [line("Cola", 0, "Displayed"), line("Margherita", 1, "Displayed")]),
+  );
+  const box = find("li input");
+  box.focus();
+  currentOrders.write([orderOf(1, [line("Cola", 0, "Cooked"), line("Margherita", 1, "Displayed")])]);
+  await userEvent.keyboard(" ");
+  expect([(box as HTMLInputElement).checked, reported()]).toEqual([true, []]);
+  await wait(600);
+  await userEvent.keyboard(" ");
+  expect(reported()).toEqual(["42: 1/0 Cooked>Displayed"]);
+});
+
 test("a tap that closes a menu does nothing else", async () => {
   const { reported } = show(orderOf(1, [line("Cola", 0, "Displayed")]));
   await userEvent.click(byId("kdsSortByMenu"));

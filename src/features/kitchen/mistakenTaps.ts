@@ -6,17 +6,25 @@ import { subscribeEvent } from "../../fennic/event.ts";
 /** Milliseconds. */
 const pause = 500;
 
-/** When an element last came to its place, or got another meaning. */
-const cameAt = new WeakMap<EventTarget, number>();
+/** When an element last came to its place, or got another meaning; for whoever taps it or, of some, also for the keyboard. */
+const cameAt = new WeakMap<EventTarget, { readonly time: number; readonly isForKeys: boolean }>();
 
 /** For what may come under a finger that means something else: it comes there with each change of the text, or also at once. */
 export const comesToItsPlace =
   (text: Dynamic<string>, isNew = false): Prop =>
   (element) => {
-    const come = (): void => void cameAt.set(element, performance.now());
+    const come = (): void => void cameAt.set(element, { time: performance.now(), isForKeys: false });
     if (isNew) come();
     subscribeEvent(come, dynChanges(uniqDyn(text)));
   };
+/** For what a colleague may tick just before: a press that means the same must not take that off. */
+export const keepsLatestTick =
+  (isTicked: Dynamic<boolean>): Prop =>
+  (element) =>
+    subscribeEvent(
+      () => void cameAt.set(element, { time: performance.now(), isForKeys: true }),
+      dynChanges(uniqDyn(isTicked)),
+    );
 
 const isSameSpot = (a: PointerEvent, b: PointerEvent): boolean =>
   Math.hypot(b.clientX - a.clientX, b.clientY - a.clientY) < 24;
@@ -34,9 +42,12 @@ export const ignoreMistakenTaps: Prop = (element) => {
     last = event;
   };
   const onClick = (event: MouseEvent): void => {
-    if (event.detail === 0) return; // from the keyboard
-    const isNew = (target: EventTarget): boolean => event.timeStamp - (cameAt.get(target) ?? -Infinity) < pause;
-    if (!isRepeated && !event.composedPath().some(isNew)) return;
+    const isByKey = event.detail === 0;
+    function isNew(target: EventTarget): boolean {
+      const { isForKeys = false, time = -Infinity } = cameAt.get(target) ?? {};
+      return event.timeStamp - time < pause && (isForKeys || !isByKey);
+    }
+    if ((isByKey || !isRepeated) && !event.composedPath().some(isNew)) return;
     event.stopPropagation();
     event.preventDefault();
   };

@@ -49,7 +49,7 @@ import { courierProviderIcon } from "../delivery/courierRules.ts";
 import { itemCategoryAndChoices, itemModifierList, itemNoteLine } from "../orders/itemDetails.ts";
 import type { KitchenBoard } from "./board.ts";
 import { cardTimer } from "./cardTimer.ts";
-import { comesToItsPlace } from "./mistakenTaps.ts";
+import { comesToItsPlace, keepsLatestTick } from "./mistakenTaps.ts";
 import { KitchenCourierPickup } from "./orderCard.ts";
 import type { KitchenCardItem, KitchenOrderCard } from "./orderCard.ts";
 
@@ -182,8 +182,7 @@ function ownLine(item: Dynamic<KitchenCardItem>, display: CardDisplay): void {
     if (!isDeleted.read()) selected.modify((isDone) => !isDone);
   });
   const look = [dynClassWhen(isAdded, "kitchen--card-line--added"), dynClassWhen(isDeleted, "u-inactive")];
-  const colleaguesTick = comesToItsPlace(selected.dynamic.map(String)); // a tap meant for the same must not take it off
-  el("li", [withClass("kitchen--card-line"), ...look, toggle, colleaguesTick], () =>
+  el("li", [withClass("kitchen--card-line"), ...look, toggle, keepsLatestTick(selected.dynamic)], () =>
     dynWidgetWithUniq(sameDish, item, ({ itemInfo, deleted }) => {
       el("label", [withClass("kitchen--card-line--box"), onDomClick((event) => event.stopPropagation())], () =>
         formCheckbox(checkboxInput(selected), [
