@@ -69,7 +69,7 @@ export async function openStaff({ openAs }: Terminals, fiscal: Device, hear: (by
 export async function clearScreen({ notices }: Evening, { name: by, page }: Person, isAgain: boolean): Promise<void> {
   for (let i = 0; i < 3 && (await dialog(page).first().isVisible()); i++) {
     const again = dialog(page).getByText("Try again", { exact: true });
-    if (isAgain && (await again.isVisible())) await again.click();
+    if (isAgain && (await again.isVisible())) await again.click({ timeout: 1000 }).catch(() => {}); // it may close by itself
     else {
       notices.push({ by, text: "A question that was not answered", time: Date.now() });
       await page.keyboard.press("Escape");

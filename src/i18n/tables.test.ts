@@ -14,7 +14,7 @@ const newer = `spoken.* views.settings.printing.banner.* views.splitOrder.withou
   receipt.action.confirmPrinted receipt.error.{perhapsPrinted,printedElsewhere} receipt.message.lookAtPrinter views.{newOrder,splitOrder}.orderChanged
   views.delivery.{deliveryJobDetails,tripDetails}.missing views.delivery.deliveryJobDetails.enteredTwice views.delivery.settlements.{balanceChanged,checkEntries}
   views.delivery.unsentChanges views.delivery.tripDetails.changedMeanwhile views.delivery.trips.takenMeanwhile
-  views.newOrder.{changeUndone,discardChanges,discardChangesConfirmation,dishOffMenu,dishesOffMenu,noAnswer} views.newOrder.enteredFor.*`;
+  views.newOrder.{changeUndone,discardChanges,discardChangesConfirmation,dishOffMenu,dishesOffMenu,noAnswer,placedTwice} views.newOrder.enteredFor.*`;
 
 const lackedByMost = `${newer}
   errorReport.problemReadingLogs generic.hide networkConnectionSnackbar.connectionRestored

@@ -28,4 +28,6 @@ export const owedKinds = {
   receipts: OwedReceipt,
   /** The answers that were sent of an order, should it take several tries. */
   tickets: array(Confirmation),
+  /** Placed orders that the browser may have sent twice. */
+  twins: SentOrder,
 };

@@ -1111,6 +1111,7 @@ export const hr: Table = {
       noAnswer: "Zasad nema odgovora. Narudžba će se sama otvoriti čim stigne.",
       orderChanged: "Netko je promijenio ovu narudžbu. Provjerite je i prihvatite ponovno.",
       orderEmpty: "Narudžba je prazna",
+      placedTwice: "Ova je narudžba greškom poslana dvaput. Otkažite ovu jednu.",
       pleaseProvideDeliveryCost: "Za ovu narudžbu unesite cijenu dostave",
       selectServingPoint: "Odaberite stol",
       someOrderItemsAreNotAvailableInFulflimentMethodHenceWillBeRemovedFrom:

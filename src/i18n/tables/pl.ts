@@ -1115,6 +1115,7 @@ export const pl: Table = {
         "Na razie brak odpowiedzi. Zamówienie otworzy się samo, gdy tylko dotrze; możesz też przyjąć je jeszcze raz.",
       orderChanged: "Ktoś zmienił to zamówienie. Sprawdź je i przyjmij jeszcze raz.",
       orderEmpty: "Zamówienie jest puste",
+      placedTwice: "To zamówienie zostało przez pomyłkę wysłane dwa razy. Anuluj to jedno.",
       pleaseProvideDeliveryCost: "Podaj koszt dostawy, aby zrealizować to zamówienie",
       selectServingPoint: "Wybierz stolik",
       someOrderItemsAreNotAvailableInFulflimentMethodHenceWillBeRemovedFrom:

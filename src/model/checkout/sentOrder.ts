@@ -14,6 +14,8 @@ const sentOrder = record({
   lastKnownId: OrderId,
   /** The order as the kitchen knows it. */
   old: optional(OrderInfo),
+  /** What has become of it, once that is known: of an order that the browser has sent twice there are two. */
+  placedId: optional(OrderId),
   restaurantId: RestaurantId,
   /** Perhaps still under way; without an answer, for good; there, with its ticket and its invoice. */
   stage: enumeration(["Sent", "Lost", "Done"]),

@@ -39,9 +39,12 @@ export const newestOrderId = ({ orderStore }: Pick<SearchEnv, "orderStore">): Or
   OrderId(Math.max(0, ...orderStore.allOrders.read().map(({ id }) => id)));
 
 /** Those that may be what was sent. The terminal may have known none yet, so only the newest ones count. */
-function candidates({ lastKnownId, old, restaurantId }: SentOrder, orders: readonly OrderInfo[]): readonly OrderInfo[] {
+export function candidates(
+  { lastKnownId, old, placedId = old?.id, restaurantId }: SentOrder,
+  orders: readonly OrderInfo[],
+): readonly OrderInfo[] {
   const mayBeIt = ({ hasOrderDraft, id, invalidation, restaurantId: at }: OrderInfo): boolean =>
-    hasOrderDraft && !invalidation && at === restaurantId && (old ? id === old.id : id > lastKnownId);
+    hasOrderDraft && !invalidation && at === restaurantId && (placedId ? id === placedId : id > lastKnownId);
   return orders.filter(mayBeIt).slice(-20);
 }
 
@@ -92,38 +95,5 @@ export async function orderOnceShown(env: SearchEnv, sent: SentOrder, signal: Ab
       allOrders.map((now) => now !== orders || undefined),
       signal,
     );
-  }
-}
-
-interface Placed {
-  readonly placed: OrderInfo;
-  readonly request: PlacePhoneOrderRequest;
-  readonly sent: SentOrder;
-}
-/**
- * A browser repeats a call whose connection breaks, and the kitchen would cook the order twice. It is cancelled only if it is
- * surely the same one: both are still as they were sent, a moment ago. A receipt that was split off may look just like it, and
- * so may what colleagues have made of the two. Of a delivery or a payment that is there twice staff are told instead, and
- * decide: a colleague may have wanted just the same.
- */
-export async function cancelTwins(
-  { backend, now, orderStore }: SearchEnv & Pick<Session, "now">,
-  { placed: { id }, request: { checkoutRequest }, sent }: Placed,
-  signal: AbortSignal,
-): Promise<void> {
-  if (id <= sent.lastKnownId) return; // only changed
-  const start = now();
-  await orderStore.syncNow(signal);
-  const search = { ...sent, old: undefined };
-  if (candidates(search, orderStore.allOrders.read()).every((order) => order.id === id)) return;
-  const { draft: last = null, waiterPin } = checkoutRequest;
-  const all = await shownOrders({ backend, orderStore }, search, signal);
-  const isAsSent = all.some(({ draft, order }) => order.id === id && isSameDraft(last, draft));
-  if (!isAsSent || now() - start > 60_000) return;
-  const reason = translateText("order.rejectReason.terminalProblem");
-  for (const { draft, order } of all) {
-    if (order.id === id || !isOneOf([last, ...sent.drafts], draft)) continue;
-    const { id: orderId, restaurantId } = order;
-    await backend.invalidateOrder({ orderId, reason, restaurantId, waiterPin }, signal);
   }
 }

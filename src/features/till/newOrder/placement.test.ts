@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
 import { handClock } from "../../../core/handClock.fixture.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
@@ -68,10 +68,13 @@ function openRestaurant(placed: Partial<OrderInfo> = {}) {
     ok: true,
     value: { tag: "CheckoutSuccess", errors: [], result: place(request) },
   }));
-  const invalidateOrder = vi.fn<Backend["invalidateOrder"]>(async () => ({
-    ok: true,
-    value: { invalidation: undefined },
-  }));
+  const invalidation = { message: undefined } as never;
+  const cancel = (id: number): void =>
+    orders.modify((before) => before.map((one) => (one.id === id ? { ...one, invalidation } : one)));
+  const invalidateOrder = vi.fn<Backend["invalidateOrder"]>(async ({ orderId }) => {
+    cancel(orderId);
+    return { ok: true, value: { invalidation } };
+  });
   const getOrderDraft: Backend["getOrderDraft"] = async ({ orderId }) => ({
     ok: true,
     value: drafts.get(orderId) ?? undefined,
@@ -82,10 +85,7 @@ function openRestaurant(placed: Partial<OrderInfo> = {}) {
   });
   return {
     backend: { getOrderDetails, getOrderDraft, invalidateOrder, placePhoneOrder },
-    cancel: (id: number) =>
-      orders.modify((before) =>
-        before.map((one) => (one.id === id ? { ...one, invalidation: { message: undefined } as never } : one)),
-      ),
+    cancel,
     change: (id: number, draft: OrderDraft) => drafts.set(OrderId(id), draft),
     clock: handClock(noon),
     firstCart: generateUUID(), // windows of all tests take turns
@@ -237,15 +237,63 @@ test("one that never arrived is placed, and a refused one is forgotten", async (
   expect(owed()).toEqual([]);
 });
 
-test("of an order that the browser has sent twice, one is left", async () => {
-  const { invalidateOrder, place, placePhoneOrder, send } = await openTill();
-  placePhoneOrder.mockImplementationOnce(async (request) => {
-    place(request);
-    return { ok: true, value: { tag: "CheckoutSuccess", errors: [], result: place(request) } };
+describe("of an order that the browser has sent twice", () => {
+  async function placeTwice() {
+    const till = await openTill();
+    const { place, placePhoneOrder, send } = till;
+    placePhoneOrder.mockImplementationOnce(async (request) => {
+      place(request);
+      return { ok: true, value: { tag: "CheckoutSuccess", errors: [], result: place(request) } };
+    });
+    return { ...till, placeTwice: () => send(draftOf(1)) };
+  }
+  const cancelled = ({ invalidateOrder }: Pick<Till, "invalidateOrder">) =>
+    invalidateOrder.mock.calls.map(([{ orderId }]) => orderId);
+
+  test("one is left, though it takes several tries", async () => {
+    const till = await placeTwice();
+    till.invalidateOrder.mockResolvedValueOnce(lost);
+    await till.placeTwice();
+    await settled();
+    await till.clock.pass(2000);
+    expect(cancelled(till)).toEqual([2, 2]);
+    expect(till.orders.read().map(({ invalidation }) => invalidation === undefined)).toEqual([true, false, true]);
   });
-  await send(draftOf(1));
-  await settled();
-  expect(invalidateOrder.mock.calls.map(([{ orderId }]) => orderId)).toEqual([2]);
+
+  test("one is left with its ticket, though the program is closed in between", async () => {
+    vi.spyOn(console, "error").mockReturnValue();
+    const first = await placeTwice();
+    let close = (): void => {};
+    const closing = new Promise<never>((_, reject) => (close = () => reject(new Error("closed"))));
+    Object.assign(first.env.orderStore, { syncNow: () => closing });
+    first.printOrder.mockReturnValueOnce(closing);
+    await first.placeTwice();
+    await settled();
+    const texts = memoryTexts();
+    for (const [key, text] of await first.texts.all()) await texts.write(key, text);
+    close();
+    await settled();
+    expect(cancelled(first)).toEqual([]);
+
+    const { env } = await openTill({ ...first.restaurant, texts });
+    const [, end] = runCleanupScope(() => followOwedPlacements(env));
+    await settled();
+    expect(cancelled(first)).toEqual([2]);
+    expect(first.printOrder.mock.calls.map(([, { id }]) => id)).toEqual([3, 3]);
+    end();
+  });
+
+  test("staff are told of the second if it can't be cancelled", async () => {
+    const till = await placeTwice();
+    const told = vi.fn<Session["openMessageBox"]>();
+    Object.assign(till.env, { openMessageBox: told });
+    till.invalidateOrder.mockResolvedValue(lost);
+    await till.placeTwice();
+    await settled();
+    await till.clock.pass(2000);
+    await till.clock.pass(8000);
+    expect(told).toHaveBeenCalledOnce();
+  });
 });
 
 test("the receipts into which a new order is split at once are no orders sent twice", async () => {

@@ -2,6 +2,7 @@ import { isAuthorizationFailure } from "../../../backend/backend.ts";
 import type { Result } from "../../../core/result.ts";
 import { removeStorageItem } from "../../../core/storage.ts";
 import { abortable, runLoggingFailure, scopedTasks, startInBackground } from "../../../core/task.ts";
+import type { Task } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
@@ -19,8 +20,9 @@ import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
 import { withNamesOf } from "./dishesOffMenu.ts";
 import { readStoredDraft } from "./orderDraft.ts";
-import { areOfOneCart, cancelTwins, isOneOf, isSameDraft, orderOnceShown, shownOrders } from "./placedOrders.ts";
+import { areOfOneCart, isOneOf, isSameDraft, orderOnceShown, shownOrders } from "./placedOrders.ts";
 import type { PlacedOrder } from "./placedOrders.ts";
+import { leaveOne, resumeTwins } from "./twins.ts";
 
 type OfSession =
   | "backend"
@@ -68,21 +70,26 @@ async function updateInvoice(env: PlacementEnv, { old }: SentOrder, order: Order
 }
 
 type SentWork = Pick<Owed<SentOrder>, "id" | "work">;
+interface Found {
+  readonly isAnswered: boolean;
+  readonly order: OrderInfo;
+  readonly waiterPin?: number | undefined;
+}
 /** Shows the order everywhere in the program, and does what follows: once, whoever asks for it. */
-function follow(
-  env: PlacementEnv,
-  { id, work }: SentWork,
-  { isAnswered, order }: { readonly isAnswered: boolean; readonly order: OrderInfo },
-): void {
+function follow(env: PlacementEnv, { id, work }: SentWork, { isAnswered, order, waiterPin }: Found): void {
   env.orderStore.addOrder(order);
   async function inTurn(note: Note<SentOrder>, signal: AbortSignal): Promise<void> {
-    const sent = note.read();
-    if (sent?.drafts.length !== work.drafts.length) return; // whoever has sent more since looks after it
-    if (sent.stage !== "Done") {
-      const tasks = [printTicket, updateInvoice];
-      await Promise.all(
-        tasks.map((task) => runLoggingFailure((own) => task(env, sent, order, own, note.parts), signal)),
-      );
+    const noted = note.read();
+    if (noted?.drafts.length !== work.drafts.length) return; // whoever has sent more since looks after it
+    const sent = { ...noted, placedId: order.id };
+    if (noted.stage !== "Done") {
+      if (noted.placedId !== order.id) await note.write(sent);
+      const tasks: readonly Task<unknown>[] = [
+        (own) => printTicket(env, sent, order, own, note.parts),
+        (own) => updateInvoice(env, sent, order, own),
+        (own) => leaveOne(env, { id, sent, waiterPin }, own),
+      ];
+      await Promise.all(tasks.map((task) => runLoggingFailure(task, signal)));
     }
     // Without an answer staff may have changed what they sent: that will be a change of this order.
     const left = isAnswered ? { drafts: [], old: undefined } : { old: order };
@@ -102,6 +109,7 @@ export async function followOnceShown(env: PlacementEnv, sent: SentWork, signal:
 export function followOwedPlacements(env: PlacementEnv): void {
   const { owedWork, userStorage } = env;
   const start = scopedTasks();
+  resumeTwins(env);
   for (const owed of owedWork.placements.all()) {
     if (owed.work.stage === "Done") continue;
     start(async (signal) => {
@@ -240,7 +248,8 @@ async function placeInTurn(
   }
   const { drafts, lastKnownId, old } = work?.drafts.length ? work : known;
   if (old && (await isOutdated(env, old, drafts, signal))) return failed({ tag: "OrderChanged", order: old });
-  const sent: SentOrder = { drafts: [draft, ...drafts], lastKnownId, old, restaurantId, stage: "Sent" };
+  const attempts = [draft, ...drafts];
+  const sent: SentOrder = { drafts: attempts, lastKnownId, old, placedId: undefined, restaurantId, stage: "Sent" };
   await note.write(sent);
   const answer = await send(env, { ...request, existingOrderId: old?.id }, { id, work: sent }, signal);
   if (!answer.ok) await note.write(answer.error.tag === "Unanswered" ? { ...sent, stage: "Lost" } : work);
@@ -257,8 +266,7 @@ export async function placeOnce(env: PlacementEnv, placement: Placement, signal:
   const { value: placed } = answer;
   const work = placements.find(id);
   if (!work) return answer; // a later change holds it
-  follow(env, { id, work }, { order: placed, isAnswered: true });
-  startInBackground((later) => cancelTwins(env, { placed, request, sent: work }, later));
+  follow(env, { id, work }, { order: placed, isAnswered: true, waiterPin: request.checkoutRequest.waiterPin });
   if (work.old) startInBackground((later) => tellIfUndone(env, placed, work, later));
   for (const other of placements.all()) {
     if (other.id === id || other.work.old?.id !== placed.id) continue;

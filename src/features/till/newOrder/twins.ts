@@ -1,0 +1,91 @@
+import type { UTCTime } from "../../../core/utcTime.ts";
+import { startInBackground } from "../../../core/task.ts";
+import { delay } from "../../../core/timer.ts";
+import { translateText, translateWith } from "../../../i18n/texts.ts";
+import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
+import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import { storedOrder } from "../../../stores/orderById.ts";
+import { simpleMessage } from "../../../ui/messageBox.ts";
+import type { Session } from "../../session.ts";
+import { candidates, isOneOf, isSameDraft, shownOrders } from "./placedOrders.ts";
+
+// A browser repeats a call whose connection breaks, and the kitchen would cook the order twice. It is cancelled only if it is
+// surely the same one: both are still as they were sent, a moment ago. A receipt that was split off may look just like it, and so
+// may what colleagues have made of the two. Of a delivery or a payment that is there twice staff are told instead, and decide: a
+// colleague may have wanted just the same.
+
+type TwinsEnv = Pick<Session, "backend" | "now" | "openMessageBox" | "orderStore" | "owedWork" | "timer">;
+
+const aMoment = 60_000;
+/** Milliseconds before each try. */
+const tries = [0, 2000, 8000];
+
+interface Twin {
+  readonly order: OrderInfo;
+  readonly since: UTCTime;
+  readonly waiterPin: number | undefined;
+}
+async function isCancelled(env: TwinsEnv, { order, since, waiterPin }: Twin, signal: AbortSignal): Promise<boolean> {
+  const ids = toOrderCompoundId(order);
+  const reason = translateText("order.rejectReason.terminalProblem");
+  for (const pause of tries) {
+    if (pause > 0) await delay(env.timer, pause, signal);
+    if (env.now() - since > aMoment) return false;
+    const answer = await env.backend.invalidateOrder({ ...ids, reason, waiterPin }, signal);
+    if (answer.ok && answer.value.invalidation) return true;
+    const stored = await storedOrder(env, ids, signal); // the answer may have been lost
+    if (stored.ok && isInvalidated(stored.value)) return true;
+  }
+  return false;
+}
+
+async function cancelTwins(
+  env: TwinsEnv,
+  sent: SentOrder,
+  { since, waiterPin }: Omit<Twin, "order">,
+  signal: AbortSignal,
+): Promise<void> {
+  const { drafts, placedId } = sent;
+  const [last = null] = drafts;
+  const search = { ...sent, old: undefined, placedId: undefined };
+  await env.orderStore.syncNow(signal);
+  if (candidates(search, env.orderStore.allOrders.read()).every(({ id }) => id === placedId)) return;
+  const all = await shownOrders(env, search, signal);
+  if (!all.some(({ draft, order }) => order.id === placedId && isSameDraft(last, draft))) return;
+  for (const { draft, order } of all) {
+    if (order.id === placedId || !isOneOf(drafts, draft)) continue;
+    if (await isCancelled(env, { order, since, waiterPin }, signal)) continue;
+    const title = translateWith("orderPrintout.orderNumber", { id: order.shortId ?? String(order.id) });
+    env.openMessageBox(simpleMessage({ title, message: translateText("views.newOrder.placedTwice") }));
+  }
+}
+
+/** The waiter's PIN is kept nowhere: without it the backend may refuse, and staff are told. */
+function settleTwins(env: TwinsEnv, id: string, waiterPin?: number): void {
+  const { twins } = env.owedWork;
+  startInBackground((signal) =>
+    twins.settle(
+      id,
+      (sent, running) => {
+        const { since } = twins.all().find((one) => one.id === id)!;
+        return cancelTwins(env, sent, { since, waiterPin }, running);
+      },
+      signal,
+    ),
+  );
+}
+
+/** Of a new order that the browser has sent twice, one is left, also when the program is closed in between. */
+export async function leaveOne(
+  env: TwinsEnv,
+  { id, sent, waiterPin }: { readonly id: string; readonly sent: SentOrder; readonly waiterPin: number | undefined },
+  signal: AbortSignal,
+): Promise<void> {
+  if (sent.placedId === undefined || sent.placedId <= sent.lastKnownId) return; // only changed
+  await env.owedWork.twins.inTurn(id, (note) => note.write(sent), signal);
+  settleTwins(env, id, waiterPin);
+}
+/** For the start of the program. */
+export const resumeTwins = (env: TwinsEnv): void => env.owedWork.twins.all().forEach(({ id }) => settleTwins(env, id));
