@@ -36,7 +36,7 @@ export interface Decision {
 export interface Deed extends Decision {
   /** The last press. */
   readonly press: Locator;
-  /** Presses it by keyboard: a button of the kitchen that has only just come to its place takes no tap. */
+  /** Presses it by keyboard: what has only just come to its place takes no tap. */
   readonly key?: "Space";
   /** What the terminal asks after it; `decide` is told of what that decides besides. */
   readonly answer?: (decide: (decision: Decision) => void) => Promise<void>;
@@ -218,6 +218,7 @@ export const orderPage: Workplace<OrderInfo> = {
         const isSo = (): boolean => orderNow(world, order).lifecycle === "Archived";
         return () => ({
           press: button,
+          key: "Space",
           answer: (decide) => answerQuestions(page, () => decide(payment)),
           about: `end of ${order.id}`,
           what: "finished",
@@ -314,10 +315,11 @@ export const jobPage: Workplace<DeliveryJob> = {
   actions: {
     pay: {
       offer: fieldId("DeliveryJobDetails.changePaymentMethod"),
-      async start(moment, { id }) {
+      async start(moment, { deliveryRef, id }) {
         const what = await choosePayment(moment);
         const isSo = (): boolean => paymentOf(jobNow(moment.world, id)) === what;
-        return () => ({ press: confirm(moment.page), about: `payment of ${id}`, what, isSo });
+        const about = `payment of ${deliveryRef.tag === "OrderDelivery" ? deliveryRef.orderId : id}`;
+        return () => ({ press: confirm(moment.page), about, what, isSo });
       },
     },
     deliver: {

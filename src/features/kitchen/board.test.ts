@@ -203,15 +203,14 @@ test("a report on several orders has a turn with each of them", async () => {
 });
 
 test("Start leaves alone what is done, also what a colleague has ticked that isn't to be seen here yet", async () => {
-  const { card, currentOrders, reported, syncNow } = open(
+  const { card, getOrderDetails, reported } = open(
     orderOf(
       1,
       [0, 1, 2].map((place) => cola(place, "Displayed")),
     ),
   );
-  syncNow.mockImplementation(async () =>
-    currentOrders.write([orderOf(1, [cola(0, "Displayed"), cola(1, "Cooked"), cola(2, "Displayed")])]),
-  );
+  const now = orderOf(1, [cola(0, "Displayed"), cola(1, "Cooked"), cola(2, "Displayed")]);
+  getOrderDetails.mockResolvedValue({ ok: true, value: { order: now } });
   card(1).cardItems[0]!.selected.write(true);
   card(1).mMarkStarted!();
   await settled();

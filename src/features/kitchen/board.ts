@@ -37,7 +37,7 @@ import type { KitchenOrderCard, OrderCardEnv } from "./orderCard.ts";
 
 type OfSession = "currentTime" | "globalInfo" | "networkError" | "restaurants" | "showMessage" | "tz" | "userStorage";
 export interface KitchenPageEnv extends Pick<Session, OfSession> {
-  readonly backend: Pick<Backend, "updateOrderItemsLifecycleRequest">;
+  readonly backend: Pick<Backend, "getOrderDetails" | "updateOrderItemsLifecycleRequest">;
   readonly externalCourierJobsStore: Pick<ExternalCourierJobsStore, "externalCourierJobs">;
   readonly kdsSettingsStore: Pick<KdsSettingsStore, "displayConfigD" | "initialized">;
   readonly menuStore: Pick<MenuStore, "menusFull">;

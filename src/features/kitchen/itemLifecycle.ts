@@ -8,16 +8,16 @@ import { Ref } from "../../fennic/ref.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { OrderId, RestaurantId } from "../../model/ids.ts";
 import type { ItemInfo, ItemLifecycle } from "../../model/orders/item.ts";
-import { orderLines } from "../../model/orders/orderInfo.ts";
+import { orderLines, toOrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { OrderItemsLifecycleChange, UpdateOrderItemsLifecycleResponse } from "../../model/orders/orderRequests.ts";
-import { liveOrder } from "../../stores/orderById.ts";
+import { liveOrder, storedOrder } from "../../stores/orderById.ts";
 import type { OrderStore } from "../../stores/orderStore.ts";
 import type { Session } from "../session.ts";
 
 /** What reports on the state of lines need. */
 export interface ItemReportsEnv extends Pick<Session, "networkError"> {
-  readonly backend: Pick<Backend, "updateOrderItemsLifecycleRequest">;
+  readonly backend: Pick<Backend, "getOrderDetails" | "updateOrderItemsLifecycleRequest">;
   readonly orderStore: Pick<OrderStore, "order" | "syncNow">;
   /** By line, the last change reported from here, for as long as the orders may not show it yet. */
   readonly underWay: Map<string, ReportUnderWay>;
@@ -132,10 +132,13 @@ export const isTicked = (env: ItemReportsEnv, orderId: OrderId, line: ItemInfo):
 /** Begins what isn't done yet, by the order as it is now: a colleague may just have ticked a dish. */
 export const startItems = (env: ItemReportsEnv, order: OrderInfo, items: readonly ItemInfo[]): void =>
   startTask(async (signal) => {
-    await withTimeout(hostTimer, 1000, env.orderStore.syncNow, signal); // a cook waits no longer for a bad network
+    const ask = (inTime: AbortSignal) => storedOrder(env, toOrderCompoundId(order), inTime);
+    const stored = await withTimeout(hostTimer, 1000, ask, signal); // a cook waits no longer for a bad network
+    const now = stored?.ok ? stored.value : (liveOrder(env, order.id).read() ?? order);
     const wanted = new Set(items.map((line) => lineKey(order.id, line)));
-    const now = orderLines(liveOrder(env, order.id).read() ?? order);
-    const waiting = now.filter((line) => wanted.has(lineKey(order.id, line)) && !isTicked(env, order.id, line));
+    const waiting = orderLines(now).filter(
+      (line) => wanted.has(lineKey(order.id, line)) && !isTicked(env, order.id, line),
+    );
     markCardItems(env, order, waiting, "CookingStarted");
   });
 

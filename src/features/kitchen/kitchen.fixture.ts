@@ -80,8 +80,12 @@ export function testKitchen(...orders: readonly OrderInfo[]) {
   const showMessage = vi.fn<KitchenPageEnv["showMessage"]>();
   const networkError = vi.fn<KitchenPageEnv["networkError"]>();
   const syncNow = vi.fn<KitchenPageEnv["orderStore"]["syncNow"]>(async () => {});
+  const getOrderDetails = vi.fn<KitchenPageEnv["backend"]["getOrderDetails"]>(async ({ orderId }) => ({
+    ok: true,
+    value: { order: currentOrders.read().find(({ id }) => id === orderId)! },
+  }));
   const env = testSession({
-    backend: { updateOrderItemsLifecycleRequest: report },
+    backend: { getOrderDetails, updateOrderItemsLifecycleRequest: report },
     currentTime: currentTime.dynamic,
     externalCourierJobsStore: { externalCourierJobs: jobs.dynamic },
     kdsSettingsStore: { displayConfigD: displayConfig.dynamic, initialized: initialized.dynamic },
@@ -112,6 +116,7 @@ export function testKitchen(...orders: readonly OrderInfo[]) {
     currentOrders,
     currentTime,
     displayConfig,
+    getOrderDetails,
     holdAnswers,
     initialized,
     jobs,

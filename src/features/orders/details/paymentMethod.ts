@@ -2,6 +2,8 @@ import { noMoney } from "../../../core/money.ts";
 import type { Result } from "../../../core/result.ts";
 import { equal, optional, record } from "../../../core/schema.ts";
 import type { TypeOf } from "../../../core/schema.ts";
+import { startInBackground } from "../../../core/task.ts";
+import { delay } from "../../../core/timer.ts";
 import { inOwnTurn } from "../../../core/turns.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
@@ -19,6 +21,8 @@ import { isPaymentOpen, overtakenBy } from "./orderRules.ts";
 
 const Payment = record({ paymentMethod: PaymentMethod, splitPaymentInfo: optional(SplitPaymentInfo) });
 type Payment = TypeOf<typeof Payment>;
+
+const paymentLabel = (): string => translateText("order.attributes.paymentMethod");
 
 /** Where the dialog starts. */
 function choiceOf({ paymentMethod: method, splitPaymentInfo }: Payment): DeliveryPaymentMethod {
@@ -79,10 +83,22 @@ export interface OrderPayment extends Pick<Call, "isRunning"> {
 export function orderPayment(page: OrderPage): OrderPayment {
   const { networkError, order, showMessage } = page;
   let next: (() => void) | undefined;
+  let changes = 0;
+  /** A colleague who accepts the order at the till in the same moment puts back how it was paid. */
+  function tellIfUndone(chosen: Payment): void {
+    const mine = ++changes;
+    startInBackground(async (signal) => {
+      await delay(page.timer, 2000, signal);
+      const stored = await storedOrder(page, toOrderCompoundId(order.read()), signal);
+      if (mine !== changes || !stored.ok || equal(Payment, stored.value, chosen)) return;
+      tellElsewhere(page, `${paymentLabel()}: ${translateText("views.newOrder.changeUndone")}`);
+    });
+  }
   const changing = newCall(
     async (chosen: Payment, signal) => {
       const result = await changePayment(page, chosen, signal);
-      if (!result.ok) next = undefined;
+      if (result.ok) tellIfUndone(chosen);
+      else next = undefined;
       return result;
     },
     {
@@ -92,7 +108,7 @@ export function orderPayment(page: OrderPage): OrderPayment {
         step?.();
       },
       failed: networkError,
-      tell: (error) => tellElsewhere(page, `${translateText("order.attributes.paymentMethod")}: ${error}`),
+      tell: (error) => tellElsewhere(page, `${paymentLabel()}: ${error}`),
     },
   );
 

@@ -211,6 +211,13 @@ test("of two who accept changes to one order at the same moment, the one whose c
   await clock.pass(2000);
   await vi.waitFor(() => expect(ola.told).toHaveBeenCalledOnce());
   expect(anna.told).not.toHaveBeenCalled();
+  await settled();
+  const dishes = ola.printOrderChange.mock.calls.map(([change]) => [change.old.items.length, change.new.items.length]);
+  expect(dishes).toEqual([
+    [1, 2],
+    [1, 2],
+    [2, 1], // the kitchen doesn't cook what has gone
+  ]);
 });
 
 test("an answer that stays away isn't waited for once the order is there", async () => {

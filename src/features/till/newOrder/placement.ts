@@ -47,7 +47,7 @@ function partsOfTicket({ isOver, note }: Parts, { old }: SentOrder, { id }: Orde
   return { isOver: (part) => isOver(nameOf(part)), note: (part, isDone) => note(nameOf(part), isDone) };
 }
 /** What the kitchen gets: all of a new order, of a changed one what has changed. */
-async function printTicket(env: PlacementEnv, sent: SentOrder, order: OrderInfo, signal: AbortSignal, all: Parts) {
+async function printTicket(env: PlacementEnv, sent: SentOrder, order: OrderInfo, signal: AbortSignal, all?: Parts) {
   const { old } = sent;
   const { menuStore, print, staffInfo } = env;
   if (!print.autoPrint.read()) return;
@@ -58,7 +58,7 @@ async function printTicket(env: PlacementEnv, sent: SentOrder, order: OrderInfo,
     const { addedItems, removedItems } = orderItemsDiffUngrouped({ previous: before, current: order });
     if (addedItems.length === 0 && removedItems.length === 0) return;
   }
-  const parts = partsOfTicket(all, sent, order);
+  const parts = all && partsOfTicket(all, sent, order);
   const request = { ...(await orderPrintRequest({ menuStore, staffInfo }, order, signal)), parts };
   if (before) await print.printOrderChange({ ...request, new: order, old: before }, signal);
   else await print.printOrder(request, order, signal);
@@ -191,13 +191,11 @@ async function isOutdated(
   return paymentMethod !== old.paymentMethod || vatId !== old.vatId || (!old.invoiceInfo && !!invoiceInfo);
 }
 
-/** Only the backend could keep two apart who accept at the same moment: whose change has gone must know. */
-async function tellIfUndone(
-  { backend, openMessageBox, timer }: PlacementEnv,
-  { id: orderId, restaurantId, shortId = String(orderId) }: OrderInfo,
-  { drafts }: SentOrder,
-  signal: AbortSignal,
-): Promise<void> {
+/** Only the backend could keep two apart who accept at the same moment: whose change has gone must know, and the kitchen. */
+async function tellIfUndone(env: PlacementEnv, placed: OrderInfo, sent: SentOrder, signal: AbortSignal): Promise<void> {
+  const { backend, openMessageBox, timer } = env;
+  const { id: orderId, restaurantId, shortId = String(orderId) } = placed;
+  const { drafts, old } = sent;
   const [own = null] = drafts;
   const found = drafts.at(-1) ?? null;
   await delay(timer, 2000, signal); // the other one's may still be under way
@@ -207,6 +205,7 @@ async function tellIfUndone(
   if (!isUndone(found, own, kept.value ?? null)) return;
   const title = translateWith("orderPrintout.orderNumber", { id: shortId });
   openMessageBox(simpleMessage({ title, message: translateText("views.newOrder.changeUndone") }));
+  if (old) await printTicket(env, { ...sent, old: placed }, old, signal);
 }
 
 const patience = 10_000;
