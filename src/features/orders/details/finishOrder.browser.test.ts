@@ -129,6 +129,18 @@ test("a payment that was refused is taken back, unless the order shows something
   await vi.waitFor(() => expect(showMessage.mock.calls[0]?.[0]).toBe("A17: Payment method: No terminal, No cash"));
 });
 
+test("whose payment is put back by a colleague who accepts the order at the till is told so", async () => {
+  const { changeOrderPaymentMethod, clock, showMessage, update } = openPage(sold());
+  changeOrderPaymentMethod.mockResolvedValue(paymentTaken);
+  press(button("OrderDetails.changePaymentMethod"));
+  await choose("Card");
+  await noDialog();
+  update(sold({ paymentMethod: "Cash" }));
+  await clock.pass(2000);
+  await vi.waitFor(() => expect(showMessage).toHaveBeenCalledOnce());
+  expect(showMessage.mock.calls[0]?.[0]).toMatch(/^A17: Payment method: Somebody else changed this order/);
+});
+
 test("amounts that were typed against another total aren't sent", async () => {
   const { changeOrderPaymentMethod, update } = openPage(sold());
   press(button("OrderDetails.changePaymentMethod"));
