@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { customers } from "../sim/customers.ts";
+import { faultTexts, noFaults } from "../sim/printers/device.ts";
 import type { Faults } from "../sim/printers/device.ts";
 import { startElzabPrinter } from "../sim/printers/elzab.ts";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
@@ -145,9 +146,11 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
     for (let i = 0; i < 4; i++) addRule(world, { on: pick(dice, writes), times: 1, ...pick(dice, mishaps) });
     addRule(world, { on: pick(dice, ["Orders", "Deliveries", "getStateUpdate"]), times: 3, delay: 2000 });
     const printer = dice.random() < 0.3 ? pick(dice, printers) : undefined;
-    await printer?.setFaults(pick(dice, defects));
+    const defect = { ...noFaults, ...(printer && pick(dice, defects)) };
+    await printer?.setFaults(defect);
     if (round === 5) commands["publishMenu"]!.run(world, { restaurant: sampleRestaurantId });
-    say(`Round ${round}: ${world.rules.map(ruleText).join("; ")}`);
+    const wrong = [...world.rules.map(ruleText), ...faultTexts(defect).map((text) => `a printer: ${text}`)];
+    say(`Round ${round}: ${wrong.join("; ")}`);
     const { admin, dispatcher, manager, manager2, waiter } = staff;
     const atCounter = two(dice, [manager, manager2, admin, waiter]);
     const dispatchers = atCounter.includes(manager2) ? [dispatcher] : [dispatcher, manager2];
