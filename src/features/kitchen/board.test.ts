@@ -217,6 +217,20 @@ test("Start leaves alone what is done, also what a colleague has ticked that isn
   expect(reported()).toEqual(["42: 1/0 Displayed>Cooked", "42: 1/2 Displayed>CookingStarted"]);
 });
 
+test("a colleague's tick that overtakes Start on its way is made once more", async () => {
+  const { card, currentOrders, holdAnswers, reported } = open(orderOf(1, [cola(0, "Displayed"), cola(1, "Displayed")]));
+  const release = holdAnswers();
+  card(1).mMarkStarted!();
+  await settled();
+  currentOrders.write([orderOf(1, [cola(0, "Displayed"), cola(1, "Cooked")])]);
+  release();
+  await settled();
+  expect(reported()).toEqual([
+    "42: 1/0 Displayed>CookingStarted, 1/1 Displayed>CookingStarted",
+    "42: 1/1 Cooked>Cooked",
+  ]);
+});
+
 test.each<readonly [string, readonly ItemLifecycle[], ItemLifecycle]>([
   ["of a started order", ["CookingStarted"], "CookingStarted"],
   ["of one that waits", ["Displayed"], "Displayed"],

@@ -5,6 +5,7 @@ import { hostTimer, withTimeout } from "../../core/timer.ts";
 import { inOwnTurn } from "../../core/turns.ts";
 import { newRootDynamic } from "../../fennic/dynamic.ts";
 import { Ref } from "../../fennic/ref.ts";
+import { untilJust } from "../../fennic/untilJust.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { OrderId, RestaurantId } from "../../model/ids.ts";
 import type { ItemInfo, ItemLifecycle } from "../../model/orders/item.ts";
@@ -75,12 +76,13 @@ async function inTurnOfOrders<T>(orders: ReadonlySet<OrderId>, report: () => Pro
   }
 }
 
-/** Reports new states to the backend, in one request. */
-export function updateItemsLifecycle(
+async function report(
   env: ItemReportsEnv,
   restaurantId: RestaurantId,
   wanted: readonly KitchenLifecycleChange[],
-): void {
+  signal: AbortSignal,
+  answered = (): void => {},
+): Promise<void> {
   const { backend, orderStore, underWay } = env;
   const sent = wanted.flatMap(({ orderId, items, itemLifecycle }) =>
     items.flatMap((line) => {
@@ -95,16 +97,21 @@ export function updateItemsLifecycle(
     const reported = last ? [...last.earlier, last.change.itemLifecycle] : [];
     underWay.set(key, { change, earlier: [...reported, change.oldItemLifecycle] });
   }
-  startTask(async (signal) => {
-    const changes = sent.map(([, change]) => change);
-    const orders = new Set(wanted.map(({ orderId }) => orderId));
-    const answer = await inTurnOfOrders(orders, () =>
-      backend.updateOrderItemsLifecycleRequest({ restaurantId, changes }, signal),
-    );
-    if (kitchenLifecycleResult(env, answer)) await orderStore.syncNow(signal);
-    for (const [key, change] of sent) if (underWay.get(key)?.change === change) underWay.delete(key);
-  });
+  const changes = sent.map(([, change]) => change);
+  const orders = new Set(wanted.map(({ orderId }) => orderId));
+  const answer = await inTurnOfOrders(orders, () =>
+    backend.updateOrderItemsLifecycleRequest({ restaurantId, changes }, signal),
+  );
+  answered();
+  if (kitchenLifecycleResult(env, answer)) await orderStore.syncNow(signal);
+  for (const [key, change] of sent) if (underWay.get(key)?.change === change) underWay.delete(key);
 }
+/** Reports new states to the backend, in one request. */
+export const updateItemsLifecycle = (
+  env: ItemReportsEnv,
+  restaurantId: RestaurantId,
+  wanted: readonly KitchenLifecycleChange[],
+): void => startTask((signal) => report(env, restaurantId, wanted, signal));
 
 export const markCardItems = (
   env: ItemReportsEnv,
@@ -129,17 +136,38 @@ export function stateOfLine({ underWay }: ItemReportsEnv, orderId: OrderId, line
 export const isTicked = (env: ItemReportsEnv, orderId: OrderId, line: ItemInfo): boolean =>
   isDone(stateOfLine(env, orderId, line));
 
-/** Begins what isn't done yet, by the order as it is now: a colleague may just have ticked a dish. */
+/**
+ * Begins what isn't done yet, by the order as it is now: a colleague may just have ticked a dish. A tick that comes while this is
+ * still on its way would go with its arrival, so it is made once more.
+ */
 export const startItems = (env: ItemReportsEnv, order: OrderInfo, items: readonly ItemInfo[]): void =>
   startTask(async (signal) => {
+    const { id: orderId, restaurantId } = order;
     const ask = (inTime: AbortSignal) => storedOrder(env, toOrderCompoundId(order), inTime);
     const stored = await withTimeout(hostTimer, 1000, ask, signal); // a cook waits no longer for a bad network
-    const now = stored?.ok ? stored.value : (liveOrder(env, order.id).read() ?? order);
-    const wanted = new Set(items.map((line) => lineKey(order.id, line)));
+    const live = liveOrder(env, orderId);
+    const now = stored?.ok ? stored.value : (live.read() ?? order);
+    const wanted = new Set(items.map((line) => lineKey(orderId, line)));
     const waiting = orderLines(now).filter(
-      (line) => wanted.has(lineKey(order.id, line)) && !isTicked(env, order.id, line),
+      (line) => wanted.has(lineKey(orderId, line)) && !isTicked(env, orderId, line),
     );
-    markCardItems(env, order, waiting, "CookingStarted");
+
+    const begun = new Set(waiting.map((line) => lineKey(orderId, line)));
+    const doneOf = (shown: OrderInfo | undefined): readonly ItemInfo[] =>
+      shown ? orderLines(shown).filter((line) => begun.has(lineKey(orderId, line)) && isDone(line.itemLifecycle)) : [];
+    for (const line of doneOf(live.read())) begun.delete(lineKey(orderId, line)); // older than what the backend has said
+    const arrival = new AbortController();
+    const ticked = untilJust(
+      live.map((shown) => {
+        const done = doneOf(shown);
+        return done.length > 0 ? done : undefined;
+      }),
+      arrival.signal,
+    ).catch(() => []);
+    const start = { orderId, items: waiting, itemLifecycle: "CookingStarted" } as const;
+    await report(env, restaurantId, [start], signal, () => arrival.abort());
+    const lost = await ticked;
+    if (lost.length > 0) markCardItems(env, order, lost, "Cooked");
   });
 
 /** The cook's tick on a line. Each write is reported. */
