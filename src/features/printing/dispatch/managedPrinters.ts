@@ -53,6 +53,8 @@ const queuePrintJob = (
   backend.enqueuePrintJob({ accountId, printerId, job: { tag: "PrintDocument", document, title, copies } }, signal);
 
 const noAnswer = { ok: false, error: "No answer" } as const;
+/** The part that says that it may have come out, but not whether: after a restart only staff can tell. */
+const mayBeOut = (printer: PrinterId): string => `${printer} asked`;
 /** Leaves the jobs to the terminals that operate their printers. One that can't be queued holds up no other. */
 async function enqueuePrintJobs(
   env: PrintQueueEnv,
@@ -60,8 +62,8 @@ async function enqueuePrintJobs(
   signal: AbortSignal,
 ): Promise<void> {
   const queue = async ({ printerName, ...job }: (typeof jobs)[number]): Promise<readonly string[]> => {
-    const [part, asked] = [`${job.printerId}`, `${job.printerId} asked`];
-    const wasAsked = env.parts?.isOver(asked); // before a restart: it may be there, and only staff can tell
+    const [part, asked] = [`${job.printerId}`, mayBeOut(job.printerId)];
+    const wasAsked = env.parts?.isOver(asked);
     await env.parts?.note(asked, true);
     const answer = wasAsked ? noAnswer : await queuePrintJob(env, job, signal);
     if (!answer.ok) return [`${printerName}: ${failureText(answer.error, job.title)}`];
@@ -111,15 +113,20 @@ async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: A
   const { id, name, info } = printer;
   const { document, title } = item.titledDocument;
   const note = async (isOver: boolean): Promise<void> => env.parts?.note(`${id}`, isOver);
+  const noteSending = async (isSending: boolean): Promise<void> => env.parts?.note(mayBeOut(id), isSending);
+  const wasSent = env.parts?.isOver(mayBeOut(id));
   try {
+    if (wasSent) throw new Error(noAnswer.error);
+    const onSending = (): Promise<void> => noteSending(true);
     const onSent = (): void => void note(true); // whoever restarts the program now would get it twice
-    await printOnManagedPrinter(env, { info, document, copies: item.copies, onSent }, signal);
+    await printOnManagedPrinter(env, { info, document, copies: item.copies, onSending, onSent }, signal);
     await note(true);
     debugLog(`[Print.Printer] Printer ${id} (${name}) printed successfully`);
     return true;
   } catch (error) {
     console.error(`[Print.Printer] Printer ${id} (${name}) failed printing`, error);
     await note(false);
+    if (!wasSent) await noteSending(false);
     const problem = failureText(error, title);
     env.device.scheduleNotification(failureNotification(2, printer, problem));
     // Not every host shows notifications, and the next printout takes this one away.

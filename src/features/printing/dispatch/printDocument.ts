@@ -27,6 +27,8 @@ export interface DispatchEnv {
 export interface PrintJob {
   readonly document: readonly PrintCommand[];
   readonly copies: number;
+  /** Waited for before a receipt printer gets anything: from here on it may come out. */
+  readonly onSending?: () => Promise<void> | undefined;
   /** A receipt printer has been given everything. Printing can still fail, but goes on by itself from here. */
   readonly onSent?: () => void;
 }
@@ -39,9 +41,13 @@ async function timesCopies(copies: number, printOnce: () => Promise<unknown>): P
 }
 
 /** All copies go through one connection. */
-const sendCopies = (config: EscPosInterpreterConfig, { document, copies, encoding, onSent }: EscPosPrintJob) => {
+const sendCopies = (
+  config: EscPosInterpreterConfig,
+  { document, copies, encoding, onSending, onSent }: EscPosPrintJob,
+) => {
   const commands = escPosCommandsOfDocument({ ...config, encoding }, document);
   return async (printer: BytePrinter, signal: AbortSignal): Promise<void> => {
+    await onSending?.();
     await timesCopies(copies, () => printEscPos(encoding, commands, printer, signal));
     onSent?.();
   };

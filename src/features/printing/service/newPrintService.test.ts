@@ -214,6 +214,16 @@ test("a queued job is tried until it is printed, and only once, even when it can
   expect(tickets("bar")).toEqual([order.id]);
 });
 
+test("a ticket that was being sent when the program ended may be out: staff are told, and it isn't printed again", async () => {
+  hurry();
+  const order = newOrder();
+  const { print, seen } = await terminal("1001");
+  const parts: Parts = { isOver: (part) => part === "1 asked", note: async () => {} };
+  await print.printOrder({ ...request(), parts }, order, signal);
+  expect(tickets("kitchen")).toEqual([]);
+  expect(seen.join()).toContain(`Kitchen: No answer (Order number ${order.shortId})`);
+});
+
 test("a job that the browser has sent twice is printed once, also when the first one fails", async () => {
   const [manager, cook] = [await terminal("1001"), await terminal("1003")];
   const { hardware, printJobs } = simulator.world;
@@ -265,6 +275,16 @@ test("a restart in the middle repeats neither the ticket that is out nor the one
   await orderChanges.settle("7", (_, _running, parts) => printNow(parts), signal);
   expect([tickets("kitchen"), enqueuePrintJob.mock.calls.length]).toEqual([[order.id], 1]);
   expect(seen.join()).toContain(`Bar: No answer (Order number ${order.shortId})`);
+});
+
+test("a ticket that was being sent when the program ended may be out: staff are told, and it isn't printed again", async () => {
+  hurry();
+  const order = newOrder();
+  const { print, seen } = await terminal("1001");
+  const parts: Parts = { isOver: (part) => part === "1 asked", note: async () => {} };
+  await print.printOrder({ ...request(), parts }, order, signal);
+  expect(tickets("kitchen")).toEqual([]);
+  expect(seen.join()).toContain(`Kitchen: No answer (Order number ${order.shortId})`);
 });
 
 test("a job that the browser has sent twice is printed once, also when the program starts again in between", async () => {
