@@ -1,0 +1,188 @@
+import { expect, test, vi } from "vitest";
+import { logIn } from "../../../../sim/logIn.ts";
+import type { Backend } from "../../../backend/backend.ts";
+import { addMilliseconds, nowUTCTime } from "../../../core/utcTime.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { openOwedWork } from "../../../stores/owedWork.ts";
+import type { Note, Parts } from "../../../stores/owedWork.ts";
+import type { OrderChange } from "../order/changedItems.ts";
+import {
+  confirmed,
+  hurry,
+  newDeviceStorage,
+  newOrder,
+  openRestaurant,
+  request,
+  signal,
+  simulator,
+  terminal,
+  tick,
+  tickets,
+} from "./printingTerminals.fixture.ts";
+
+openRestaurant();
+
+test("a queued job is tried until it is printed, and only once, even when it can't be deleted", async () => {
+  const refusal = { ok: false, error: "No" } as const;
+  const deletePrintJobs = vi.fn<Backend["deletePrintJobs"]>(async () => refusal);
+  const [manager, cook] = [await terminal("1001"), await terminal("1003", { deletePrintJobs })];
+  const bar = simulator.world.hardware.devices.get("bar")!;
+  await bar.setFaults({ breakAfter: 100 });
+  const order = newOrder();
+  await manager.print.printOrder(request(), order, signal);
+  cook.print.performPrintJobsSync();
+  const problem = `The printer broke off the connection (Order number ${order.shortId})`;
+  await expect.poll(() => cook.seen).toContain(`Printer error: Bar: ${problem}`);
+  expect(deletePrintJobs).not.toHaveBeenCalled();
+
+  await bar.setFaults({});
+  for (const calls of [1, 2, 3]) {
+    cook.print.performPrintJobsSync();
+    await expect.poll(() => deletePrintJobs.mock.calls.length).toBeGreaterThanOrEqual(calls);
+  }
+  expect(tickets("bar")).toEqual([order.id]);
+});
+
+test("a ticket that was being sent when the program ended may be out: staff are told, and it isn't printed again", async () => {
+  hurry();
+  const order = newOrder();
+  const { print, seen } = await terminal("1001");
+  const parts: Parts = { isOver: (part) => part === "1 asked", note: async () => {} };
+  await print.printOrder({ ...request(), parts }, order, signal);
+  expect(tickets("kitchen")).toEqual([]);
+  expect(seen.join()).toContain(`Kitchen: No answer (Order number ${order.shortId})`);
+});
+
+test("a job that the browser has sent twice is printed once, also when the first one fails", async () => {
+  const [manager, cook] = [await terminal("1001"), await terminal("1003")];
+  const { hardware, printJobs } = simulator.world;
+  const bar = hardware.devices.get("bar")!;
+  const orders = [newOrder(), newOrder()];
+  for (const [index, order] of orders.entries()) {
+    await manager.print.printOrder(request(), order, signal);
+    const job = printJobs.all()[0]!;
+    const repeated = { ...job, id: job.id + 1000, createdAt: addMilliseconds(job.createdAt, 1500) };
+    printJobs.set(repeated.id, repeated);
+    if (index === 1) await bar.setFaults({ breakAfter: 100, times: 1 });
+    cook.print.performPrintJobsSync();
+    cook.print.performPrintJobsSync();
+    await expect.poll(() => printJobs.all()).toEqual([]);
+  }
+  expect(tickets("bar")).toEqual(orders.map(({ id }) => id));
+});
+
+test("a restart in the middle repeats neither the ticket that is out nor the one that may be queued", async () => {
+  hurry();
+  const [order, storage] = [newOrder(), newDeviceStorage()];
+  const backend = await logIn(simulator.url, "1001");
+  const enqueuePrintJob = vi.fn<Backend["enqueuePrintJob"]>(() => new Promise<never>(() => {}));
+  async function start() {
+    const { print, seen } = await terminal("1001", { ...backend, enqueuePrintJob }, {}, storage);
+    const { orderChanges } = await openOwedWork(storage.texts, nowUTCTime);
+    const printNow = (parts: Parts) => print.printOrder({ ...request(), parts }, order, signal);
+    return { orderChanges, printNow, seen };
+  }
+  const before = await start();
+  const begin = async (note: Note<OrderChange>): Promise<void> => {
+    await note.write({ order, mPreviousOrder: undefined });
+    void before.printNow(note.parts);
+    await expect.poll(() => note.parts.isOver("1")).toBe(true);
+  };
+  await before.orderChanges.inTurn("7", begin, signal);
+  const { orderChanges, printNow, seen } = await start();
+  await orderChanges.settle("7", (_, _running, parts) => printNow(parts), signal);
+  expect([tickets("kitchen"), enqueuePrintJob.mock.calls.length]).toEqual([[order.id], 1]);
+  expect(seen.join()).toContain(`Bar: No answer (Order number ${order.shortId})`);
+});
+
+test("a job that the browser has sent twice is printed once, also when the program starts again in between", async () => {
+  const { printJobs } = simulator.world;
+  const storage = newDeviceStorage();
+  const order = newOrder();
+  await (await terminal("1001")).print.printOrder(request(), order, signal);
+  const job = printJobs.all()[0]!;
+  printJobs.set(job.id + 1000, { ...job, id: job.id + 1000, createdAt: addMilliseconds(job.createdAt, 1500) });
+  const deletePrintJobs: Backend["deletePrintJobs"] = async () => ({ ok: false, error: "Offline" });
+  const backend = await logIn(simulator.url, "1003");
+  for (const _ of ["the first run", "the next one"]) {
+    const cook = await terminal("1003", { ...backend, deletePrintJobs }, {}, storage);
+    cook.print.performPrintJobsSync();
+    await expect.poll(() => tickets("bar")).toEqual([order.id]);
+    await tick(100);
+    cook.end();
+  }
+  expect(tickets("bar")).toEqual([order.id]);
+});
+
+/** As it would be if the integration had confirmed it an hour ago, to be ready in so many hours. */
+function confirmedEarlier(hours: number | undefined): OrderInfo {
+  const order = confirmed(newOrder());
+  const inHours = (count: number) => addMilliseconds(order.updatedAt, count * 3_600_000);
+  return {
+    ...order,
+    confirmation: { ...order.confirmation!, confirmedAt: inHours(-1) },
+    requestedFulfillmentTime: hours === undefined ? undefined : inHours(hours),
+  };
+}
+
+test("an order that an integration confirms is printed once, unless it was there before the program", async () => {
+  const { orders, initialized } = await terminal("1001");
+  const [old, unconfirmed, fresh] = [confirmedEarlier(undefined), newOrder(), confirmed(newOrder())];
+  const duringStart = confirmed(newOrder());
+  orders.set([duringStart, old]);
+  initialized.set(true);
+  orders.set([unconfirmed, duringStart, old]);
+  orders.set([fresh, unconfirmed, duringStart, old]);
+  orders.set([{ ...fresh }, unconfirmed, duringStart, old]);
+  await expect.poll(() => tickets("kitchen")).toEqual([fresh.id, duringStart.id]);
+  await tick(100);
+  expect(tickets("kitchen")).toEqual([fresh.id, duringStart.id]);
+});
+
+test("what an integration confirms while the program is closed is printed at its next start, if it isn't cooked yet", async () => {
+  const storage = newDeviceStorage();
+  const before = await terminal("1001", {}, {}, storage);
+  before.initialized.set(true);
+  const [old, fresh] = [confirmed(newOrder()), confirmed(newOrder())];
+  before.orders.set([old]);
+  await expect.poll(() => tickets("kitchen")).toEqual([old.id]);
+  before.end();
+  const [later, cooked] = [confirmedEarlier(2), confirmedEarlier(undefined)];
+  const printed = [old.id, fresh.id, later.id].sort((a, b) => a - b);
+  for (const _ of ["the next run", "one more"]) {
+    const next = await terminal("1001", before.backend, {}, storage);
+    next.orders.set([cooked, later, fresh, old]);
+    next.initialized.set(true);
+    await expect.poll(() => tickets("kitchen")).toEqual(printed);
+    await tick(100);
+    next.end();
+  }
+  expect(tickets("kitchen")).toEqual(printed);
+});
+
+test("whoever takes over with older data doesn't print again what has gone since", async () => {
+  const storage = newDeviceStorage();
+  const [gone, fresh] = [confirmed(newOrder()), confirmed(newOrder())];
+  const first = await terminal("1001", {}, {}, storage);
+  first.initialized.set(true);
+  first.orders.set([gone]);
+  await expect.poll(() => tickets("kitchen")).toEqual([gone.id]);
+  first.orders.set([]);
+  await tick(100);
+  first.end();
+  const next = await terminal("1001", first.backend, {}, storage);
+  next.initialized.set(true);
+  for (const list of [[gone], [fresh, gone]]) next.orders.set(list);
+  await expect.poll(() => tickets("kitchen")).toEqual([gone.id, fresh.id]);
+});
+
+test("a ticket that has failed is owed while staff can read of it: a restart meanwhile would hide that", async () => {
+  hurry();
+  const { print, seen } = await terminal("1001");
+  await simulator.world.hardware.devices.get("kitchen")!.setFaults({ off: true });
+  let isOwed = true;
+  const printing = print.printOrder(request(), newOrder(), signal).then(() => (isOwed = false));
+  await expect.poll(() => seen.join()).toContain("Printing failed: Kitchen");
+  expect(isOwed).toBe(true);
+  await printing;
+});
