@@ -59,6 +59,7 @@ export default defineConfig(({ mode }) => {
             sequence: { groupOrder: 1 }, // after the others: together they would starve each other's browsers
             include: [`e2e/**/*.${kind}.ts`],
             globalSetup: "e2e/build.ts",
+            setupFiles: "e2e/whenBuilt.ts",
             isolate: false,
             maxWorkers: 4, // each has several browsers, which take more than a core together
             testTimeout: 30_000,

@@ -9,7 +9,7 @@ export default class {
     process.once("exit", (code) => {
       const failed = count("failed") + broken;
       for (const test of figures) console.log(test.meta().figure.padStart(8), "", test.fullName);
-      // A run that ends before its first file, because the program can't be built, has failed too.
+      // A run that ends before its first file has failed too.
       console.log(`${count("passed")} passed, ${code === 0 ? failed : Math.max(failed, 1)} failed`);
     });
   }
