@@ -169,14 +169,18 @@ async function goTo(hash: string): Promise<{ readonly hash: string; readonly sig
   return { hash: window.location.hash, sight: map + content.innerText.replaceAll(/\d+/g, "") };
 }
 
+const locales = ["en", "pl"];
+
 /** Says what is wrong with the screen. */
 async function examine(page: Page, route: Route, locale: string): Promise<readonly string[]> {
-  const { found, texts } = await page.evaluate(async () => {
+  const hasRules = locale === locales[0]; // they don't depend on the language, and take most of the time
+  const { found, texts } = await page.evaluate(async (isRuled) => {
     const { axe: tool, cutTexts: findCut } = globalThis as unknown as PageTools;
     const rules = { "meta-viewport": { enabled: false } }; // the page doesn't grow between hasty fingers
     const passing = { exclude: [".mdc-snackbar"] }; // is hard to read only while it fades
     const preload = { assets: ["media"] }; // without its copy of the sheets, which takes as long as all rules together
-    const { violations } = await tool.run(passing, { resultTypes: ["violations"], rules, preload });
+    const options = { resultTypes: ["violations" as const], rules, preload };
+    const violations = isRuled ? (await tool.run(passing, options)).violations : [];
     const { scrollWidth, clientWidth } = document.documentElement;
     const labels = [...document.querySelectorAll("[aria-label], [title], [placeholder]")].flatMap((element) =>
       ["aria-label", "title", "placeholder"].map((name) => element.getAttribute(name) ?? ""),
@@ -189,7 +193,7 @@ async function examine(page: Page, route: Route, locale: string): Promise<readon
       ],
       texts: [document.body.innerText, ...labels],
     };
-  });
+  }, hasRules);
   const isPolish = locale === "pl" && !englishScreens.has(route.tag);
   const english = isPolish
     ? [...wordsIn(texts.map((text) => text.replaceAll(ownNames, "")))].filter((word) => englishWords.has(word))
@@ -205,7 +209,6 @@ const sizes = [
   { width: 1280, height: 800 },
   { width: 360, height: 740 },
 ];
-const locales = ["en", "pl"];
 /** What somebody has seen just so isn't examined again. */
 const seen = new Set<string>();
 

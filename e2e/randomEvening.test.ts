@@ -25,7 +25,8 @@ import type { Terminals } from "./terminal.ts";
 // Two people at everything, while answers come late, get lost or arrive twice, printers go off, pages reload and menus change.
 // A seed decides who does what with whom. In the end the world is asked, not the screens.
 
-const rounds = 8;
+/** `npm test` plays a short one. */
+const rounds = process.env["EVENINGS"] === undefined ? 4 : 8;
 const pause = (ms: number): Promise<void> => new Promise((resolve) => void setTimeout(resolve, ms));
 
 function two(dice: Dice, people: readonly Person[]): readonly Person[] {
@@ -148,7 +149,7 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
     const printer = dice.random() < 0.3 ? pick(dice, printers) : undefined;
     const defect = { ...noFaults, ...(printer && pick(dice, defects)) };
     await printer?.setFaults(defect);
-    if (round === 5) commands["publishMenu"]!.run(world, { restaurant: sampleRestaurantId });
+    if (round === rounds - 3) commands["publishMenu"]!.run(world, { restaurant: sampleRestaurantId });
     const wrong = [...world.rules.map(ruleText), ...faultTexts(defect).map((text) => `a printer: ${text}`)];
     say(`Round ${round}: ${wrong.join("; ")}`);
     const { admin, dispatcher, manager, manager2, waiter } = staff;
