@@ -217,6 +217,14 @@ test("Start leaves alone what is done, also what a colleague has ticked that isn
   expect(reported()).toEqual(["42: 1/0 Displayed>Cooked", "42: 1/2 Displayed>CookingStarted"]);
 });
 
+test("a tick that comes after a colleague has finished the order takes nothing back", async () => {
+  const { card, getOrderDetails, reported } = open(orderOf(1, [cola(0, "CookingStarted")]));
+  getOrderDetails.mockResolvedValue({ ok: true, value: { order: orderOf(1, [cola(0, "ReadyToBeServed")]) } });
+  card(1).cardItems[0]!.selected.write(true);
+  await settled();
+  expect(reported()).toEqual([]);
+});
+
 test("a colleague's tick that overtakes Start on its way is made once more", async () => {
   const { card, currentOrders, holdAnswers, reported } = open(orderOf(1, [cola(0, "Displayed"), cola(1, "Displayed")]));
   const release = holdAnswers();

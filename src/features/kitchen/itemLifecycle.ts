@@ -9,7 +9,7 @@ import { untilJust } from "../../fennic/untilJust.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { OrderId, RestaurantId } from "../../model/ids.ts";
 import type { ItemInfo, ItemLifecycle } from "../../model/orders/item.ts";
-import { orderLines, toOrderCompoundId } from "../../model/orders/orderInfo.ts";
+import { orderLines } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { OrderItemsLifecycleChange, UpdateOrderItemsLifecycleResponse } from "../../model/orders/orderRequests.ts";
 import { liveOrder, storedOrder } from "../../stores/orderById.ts";
@@ -76,12 +76,61 @@ async function inTurnOfOrders<T>(orders: ReadonlySet<OrderId>, report: () => Pro
   }
 }
 
+const stages: readonly ItemInfo["itemLifecycle"][] = ["CookingStarted", "Cooked", "ReadyToBeServed"];
+const stageOf = (state: ItemInfo["itemLifecycle"]): number => stages.indexOf(state);
+const bringsOn = ({ itemLifecycle, oldItemLifecycle }: OrderItemsLifecycleChange): boolean =>
+  stageOf(itemLifecycle) > stageOf(oldItemLifecycle);
+
+type Sent = readonly (readonly [key: string, change: OrderItemsLifecycleChange])[];
+/** The lines that somebody has brought at least `more` stages further than these changes would. */
+function furtherLines(sent: Sent, order: OrderInfo | undefined, more: 0 | 1): readonly ItemInfo[] {
+  const changes = new Map(sent.filter(([, change]) => bringsOn(change)));
+  return (order ? orderLines(order) : []).filter((line) => {
+    const change = changes.get(lineKey(order!.id, line));
+    return change && stageOf(line.itemLifecycle) >= stageOf(change.itemLifecycle) + more;
+  });
+}
+
+/** Without what a colleague has brought as far by now: a tick or a start that comes late must not take that back. */
+async function stillDue(
+  env: ItemReportsEnv,
+  restaurantId: RestaurantId,
+  sent: Sent,
+  signal: AbortSignal,
+): Promise<Sent> {
+  const mayTakeBack = sent.filter(([, change]) => bringsOn(change) && change.itemLifecycle !== "ReadyToBeServed");
+  const done = new Set<string>();
+  for (const orderId of new Set(mayTakeBack.map(([, change]) => change.orderId))) {
+    const ask = (inTime: AbortSignal) => storedOrder(env, { orderId, restaurantId }, inTime);
+    const stored = await withTimeout(hostTimer, 1000, ask, signal); // a cook waits no longer for a bad network
+    const now = stored?.ok ? stored.value : liveOrder(env, orderId).read();
+    for (const line of furtherLines(mayTakeBack, now, 0)) done.add(lineKey(orderId, line));
+  }
+  return sent.filter(([key]) => !done.has(key));
+}
+
+/** What colleagues bring further until the signal, while these changes are on their way: their arrival takes that back. */
+async function overtaken(env: ItemReportsEnv, sent: Sent, arrival: AbortSignal): Promise<KitchenLifecycleChange[]> {
+  const orders = new Set(sent.flatMap(([, change]) => (bringsOn(change) ? change.orderId : [])));
+  const watch = async (orderId: OrderId): Promise<readonly KitchenLifecycleChange[]> => {
+    const live = liveOrder(env, orderId);
+    const before = new Set(furtherLines(sent, live.read(), 1).map((line) => lineKey(orderId, line))); // out of date
+    const further = live.map((now) => {
+      const lines = furtherLines(sent, now, 1).filter((line) => !before.has(lineKey(orderId, line)));
+      return lines.length > 0 ? lines : undefined;
+    });
+    const lines = await untilJust(further, arrival).catch(() => []);
+    return lines.map((line) => ({ orderId, items: [line], itemLifecycle: line.itemLifecycle! }));
+  };
+  return (await Promise.all([...orders].map(watch))).flat();
+}
+
+const taken = { ok: true, value: { success: true } } as const;
 async function report(
   env: ItemReportsEnv,
   restaurantId: RestaurantId,
   wanted: readonly KitchenLifecycleChange[],
   signal: AbortSignal,
-  answered = (): void => {},
 ): Promise<void> {
   const { backend, orderStore, underWay } = env;
   const sent = wanted.flatMap(({ orderId, items, itemLifecycle }) =>
@@ -97,12 +146,19 @@ async function report(
     const reported = last ? [...last.earlier, last.change.itemLifecycle] : [];
     underWay.set(key, { change, earlier: [...reported, change.oldItemLifecycle] });
   }
-  const changes = sent.map(([, change]) => change);
-  const orders = new Set(wanted.map(({ orderId }) => orderId));
-  const answer = await inTurnOfOrders(orders, () =>
-    backend.updateOrderItemsLifecycleRequest({ restaurantId, changes }, signal),
-  );
-  answered();
+  let undone: readonly KitchenLifecycleChange[] = [];
+  const answer = await inTurnOfOrders(new Set(wanted.map(({ orderId }) => orderId)), async () => {
+    const due = await stillDue(env, restaurantId, sent, signal);
+    if (due.length === 0) return taken;
+    const arrival = new AbortController();
+    const further = overtaken(env, due, arrival.signal);
+    const changes = due.map(([, change]) => change);
+    const result = await backend.updateOrderItemsLifecycleRequest({ restaurantId, changes }, signal);
+    arrival.abort();
+    undone = await further;
+    return result;
+  });
+  if (undone.length > 0) updateItemsLifecycle(env, restaurantId, undone);
   if (kitchenLifecycleResult(env, answer)) await orderStore.syncNow(signal);
   for (const [key, change] of sent) if (underWay.get(key)?.change === change) underWay.delete(key);
 }
@@ -136,39 +192,14 @@ export function stateOfLine({ underWay }: ItemReportsEnv, orderId: OrderId, line
 export const isTicked = (env: ItemReportsEnv, orderId: OrderId, line: ItemInfo): boolean =>
   isDone(stateOfLine(env, orderId, line));
 
-/**
- * Begins what isn't done yet, by the order as it is now: a colleague may just have ticked a dish. A tick that comes while this is
- * still on its way would go with its arrival, so it is made once more.
- */
+/** Begins what isn't done yet. */
 export const startItems = (env: ItemReportsEnv, order: OrderInfo, items: readonly ItemInfo[]): void =>
-  startTask(async (signal) => {
-    const { id: orderId, restaurantId } = order;
-    const ask = (inTime: AbortSignal) => storedOrder(env, toOrderCompoundId(order), inTime);
-    const stored = await withTimeout(hostTimer, 1000, ask, signal); // a cook waits no longer for a bad network
-    const live = liveOrder(env, orderId);
-    const now = stored?.ok ? stored.value : (live.read() ?? order);
-    const wanted = new Set(items.map((line) => lineKey(orderId, line)));
-    const waiting = orderLines(now).filter(
-      (line) => wanted.has(lineKey(orderId, line)) && !isTicked(env, orderId, line),
-    );
-
-    const begun = new Set(waiting.map((line) => lineKey(orderId, line)));
-    const doneOf = (shown: OrderInfo | undefined): readonly ItemInfo[] =>
-      shown ? orderLines(shown).filter((line) => begun.has(lineKey(orderId, line)) && isDone(line.itemLifecycle)) : [];
-    for (const line of doneOf(live.read())) begun.delete(lineKey(orderId, line)); // older than what the backend has said
-    const arrival = new AbortController();
-    const ticked = untilJust(
-      live.map((shown) => {
-        const done = doneOf(shown);
-        return done.length > 0 ? done : undefined;
-      }),
-      arrival.signal,
-    ).catch(() => []);
-    const start = { orderId, items: waiting, itemLifecycle: "CookingStarted" } as const;
-    await report(env, restaurantId, [start], signal, () => arrival.abort());
-    const lost = await ticked;
-    if (lost.length > 0) markCardItems(env, order, lost, "Cooked");
-  });
+  markCardItems(
+    env,
+    order,
+    items.filter((line) => !isTicked(env, order.id, line)),
+    "CookingStarted",
+  );
 
 /** The cook's tick on a line. Each write is reported. */
 export function itemSelectionRef(env: ItemReportsEnv, order: OrderInfo, line: ItemInfo): Ref<boolean> {
