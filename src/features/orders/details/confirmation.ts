@@ -17,7 +17,7 @@ import { showOrderStatus } from "../orderAttributes.ts";
 import { confirmationDialogs, confirmationErrorText } from "./confirmationDialogs.ts";
 import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
-import { confirmationFailure, confirmationOf, isOwnDecision, setOrderConfirmation } from "./decision.ts";
+import { confirmationFailure, confirmationOf, isOwnDecision, saysTheSame, setOrderConfirmation } from "./decision.ts";
 import type { ConfirmationChoice, ConfirmationError } from "./decision.ts";
 import { decidedHere, printOwedTicket } from "./owedPrinting.ts";
 
@@ -47,7 +47,7 @@ async function confirmIncomingOrder(
     error?.tag === "AlreadyHandled" &&
     allSent.some((one) => isOwnDecision(staffInfo, order.read(), one, error.confirmation));
   // An earlier answer from here may have arrived unheard, and be another one.
-  const isDone = !error || (isOwn && error.confirmation.status.tag === sent.status.tag);
+  const isDone = !error || (isOwn && saysTheSame(error.confirmation, sent));
   if (isDone || error.tag === "AlreadyHandled") {
     const confirmation = error?.tag === "AlreadyHandled" ? error.confirmation : sent;
     // The live data may have been faster, and know more.

@@ -88,3 +88,9 @@ export function isOwnDecision(
   if (status.tag === "Accepted" && status.deliveryTime !== requestedFulfillmentTime) return true;
   return confirmedAt >= sent.confirmedAt - clockDifference;
 }
+
+/** Whether both tell the customer the same. Who tries again promises so many minutes from a later moment. */
+export function saysTheSame({ status: a }: Confirmation, { status: b }: Confirmation): boolean {
+  if (a.tag !== "Accepted" || b.tag !== "Accepted") return a.tag === b.tag;
+  return Math.abs(a.deliveryTime - b.deliveryTime) < 3 * 60_000;
+}

@@ -216,18 +216,21 @@ test("an order that the live data lack comes from the backend, until they have i
   expect(find(".order-details").innerText).toContain("Roma");
 });
 
-test("who accepts what their own lost answer has rejected is told so", async () => {
+test.each([
+  ["rejected", "reject", "The order has already been cancelled."],
+  ["promised sooner", "accept", "The order has already been confirmed.\n\nAccepted by: Anna"],
+])("who accepts what their own lost answer has %s is told so", async (_, first, told) => {
   const { confirmOrder, viewOrder } = openPage(waiting());
   confirmOrder.mockResolvedValueOnce({ ok: false, error: "offline" });
-  press("[testid=reject]");
-  await vi.waitFor(() => expect(texts("[testid=rejectConfirm]").length).toBeGreaterThan(0));
-  press("[testid=rejectConfirm]");
+  press(`[testid=${first}]`);
+  await vi.waitFor(() => expect(texts(`[testid=${first}Confirm]`).length).toBeGreaterThan(0));
+  press(`[testid=${first}Confirm]`);
   await vi.waitFor(() => expect(content()).toEqual([failed]));
   confirmOrder.mockImplementation(async () =>
     answer({ tag: "AlreadyConfirmed", confirmation: stored(confirmOrder.mock.calls[0]![0]) }),
   );
   press("[testid=accept]");
-  press("[testid=acceptConfirm]");
-  await vi.waitFor(() => expect(content()).toEqual(["The order has already been cancelled."]));
+  press("[testid=acceptConfirm]", 2);
+  await vi.waitFor(() => expect(content()).toEqual([told]));
   expect(viewOrder).not.toHaveBeenCalled();
 });
