@@ -46,11 +46,13 @@ const isTold = ({ notices }: Evening, belief: Belief): boolean =>
 const ordersOf = ({ totals, world }: Evening): readonly OrderInfo[] =>
   [...totals.keys()].flatMap((id) => world.orders.get(id) ?? []);
 
-/** How many of a dish the tickets of an order come to, less what they take back. */
-function printedCount({ paper }: World, { id }: OrderInfo, dish: string): number {
+const ticketsOf = ({ paper }: World, { id }: OrderInfo): readonly string[] =>
+  [...paper.kitchen, ...paper.bar].flatMap(({ isCut, text }) => (isCut && text.includes(`\nID ${id}\n`) ? text : []));
+/** How many of a dish the tickets come to, less what they take back. */
+function printedCount(tickets: readonly string[], dish: string): number {
   let [count, sign] = [0, 1];
-  for (const { isCut, text } of [...paper.kitchen, ...paper.bar]) {
-    if (!isCut || !text.includes(`\nID ${id}\n`) || text.includes("Order cancelled")) continue;
+  for (const text of tickets) {
+    if (text.includes("Order cancelled")) continue;
     for (const line of text.split("\n")) {
       if (line === "Added" || line === "Removed") sign = line === "Added" ? 1 : -1;
       const [, quantity, name] = /(\d+)x .* - (.*)/.exec(line) ?? [];
@@ -74,9 +76,11 @@ export const truths: { readonly [what: string]: (evening: Evening) => readonly s
       const { notices, world } = evening;
       const isMissing = notices.some(({ text }) => text.includes(`Order number ${order.shortId}`));
       if (!isAccepted(order) || isInvalidated(order) || isMissing) return [];
+      const tickets = ticketsOf(world, order);
       return orderLines(order).flatMap(({ name, quantity, role }) => {
-        const printed = printedCount(world, order, name);
-        return role !== "Main" || printed === quantity ? [] : `${order.id}: ${quantity} ${name}, printed ${printed}`;
+        const printed = printedCount(tickets, name);
+        if (role !== "Main" || printed === quantity) return [];
+        return [`${order.id}: ${quantity} ${name}, printed ${printed}`, ...tickets].join("\n");
       });
     }),
   "An order has one receipt or invoice, over a sum that it had": (evening) =>
