@@ -220,6 +220,36 @@ test("of two who accept changes to one order at the same moment, the one whose c
   ]);
 });
 
+test("a change that arrives after a later one of the same terminal has its ticket; the later one's is taken back", async () => {
+  const { clock, env, orders, place, placePhoneOrder, printOrderChange, send } = await openTill();
+  const told = vi.fn<Session["openMessageBox"]>();
+  Object.assign(env, { openMessageBox: told });
+  await send(draftOf(1));
+  const [, order] = orders.read();
+  let arrive = (): void => {};
+  placePhoneOrder.mockImplementationOnce(
+    (request) =>
+      new Promise((resolve) => {
+        arrive = () => resolve({ ok: true, value: { tag: "CheckoutSuccess", errors: [], result: place(request) } });
+      }),
+  );
+  const first = send(draftOf(1, 2), order, draftOf(1));
+  await vi.waitFor(() => expect(placePhoneOrder).toHaveBeenCalledTimes(2));
+  const request = { checkoutRequest: { draft: draftOf(1, 3), restaurantId } } as unknown as PlacePhoneOrderRequest;
+  const known = { drafts: [draftOf(1)], lastKnownId: order!.id, old: order };
+  const { signal } = new AbortController();
+  expect(await placeOnce(env, { id: generateUUID(), known, request }, signal)).toMatchObject({ ok: true });
+  await settled();
+  arrive();
+  await first;
+  await settled();
+  await clock.pass(2000);
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
+  await settled();
+  const dishes = printOrderChange.mock.calls.map(([change]) => change.new.items.length - change.old.items.length);
+  expect(dishes).toEqual([1, 1, -1]);
+});
+
 test("an answer that stays away isn't waited for once the order is there", async () => {
   const { clock, place, placePhoneOrder, printOrder, send } = await openTill();
   placePhoneOrder.mockImplementationOnce((request) => (place(request), never()));

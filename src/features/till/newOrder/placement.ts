@@ -267,8 +267,11 @@ export async function placeOnce(env: PlacementEnv, placement: Placement, signal:
   if (!work) return answer; // a later change holds it
   follow(env, { id, work }, { order: placed, isAnswered: true, waiterPin: request.checkoutRequest.waiterPin });
   if (work.old) startInBackground((later) => tellIfUndone(env, placed, work, later));
+  const isHeld = ({ drafts, old, stage }: SentOrder): boolean =>
+    old?.id === placed.id &&
+    (stage !== "Sent" || isSameDraft(drafts[0] ?? null, request.checkoutRequest.draft ?? null));
   for (const other of placements.all()) {
-    if (other.id === id || other.work.old?.id !== placed.id) continue;
+    if (other.id === id || !isHeld(other.work)) continue; // one that is still on its way will undo this change
     startInBackground((later) => placements.settle(other.id, () => {}, later)); // this change holds that one
   }
   return answer;
