@@ -146,10 +146,10 @@ export async function together<T>(
   await Promise.all(people.map(async (one, i) => presses[i] && orGiveUp(one, presses[i]())));
 }
 
-/** What the screen says, but for the minutes that pass. */
+/** What the screen says, but for the minutes that pass and, should it be midnight, the dates. */
 async function read(page: Page): Promise<string> {
   const text = await page.locator("main").first().innerText();
-  return text.replace(/-?\d+ min\.?/g, "… min.");
+  return text.replace(/-?\d+ min\.?/g, "… min.").replace(/\d\d\.\d\d\.\d{4}\s?/g, "");
 }
 /** A terminal started anew has everything from the backend. */
 export async function staleText({ home, name, page }: Person & { readonly home: string }): Promise<readonly string[]> {
