@@ -25,7 +25,12 @@ async function listen(page: Page, hear: (text: string) => void): Promise<void> {
       if (text !== "" && text !== last) tell(text);
       last = text;
     };
-    new MutationObserver(look).observe(document, { childList: true, characterData: true, subtree: true });
+    new MutationObserver(look).observe(document, {
+      attributeFilter: ["class"],
+      characterData: true,
+      childList: true,
+      subtree: true,
+    });
   });
 }
 

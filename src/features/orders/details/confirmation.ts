@@ -72,10 +72,12 @@ interface AnswerEnding {
 export const orderAnswer = (page: OrderPage, ending: AnswerEnding): Call<ConfirmationChoice> =>
   newCall((choice: ConfirmationChoice, signal) => confirmIncomingOrder(page, choice, signal), {
     ...ending,
-    effect({ tag }) {
-      const wanted = tag === "RejectWith" ? "Rejected" : "Accepted";
+    effect(choice) {
+      const wanted = confirmationOf(choice, { confirmedAt: momentOf(page), staffInfo: page.staffInfo });
       const decided = decidedHere(page, page.order.read().id);
-      return decided.map((order) => (order?.confirmation?.status.tag === wanted ? order : undefined));
+      return decided.map((order) =>
+        order?.confirmation && saysTheSame(order.confirmation, wanted) ? order : undefined,
+      );
     },
     follow(confirmed) {
       recordOrderStages(page, [confirmed.id], "Confirmed");

@@ -446,6 +446,16 @@ test("two windows that accept one draft place one order; a minute later it is an
   expect(await fourth.send(draftOf(1))).toMatchObject({ value: { id: 3 } });
 });
 
+test("of two windows that accept changes to one order, the second learns of the first one's", async () => {
+  const first = await openTill();
+  const second = await openTill(first.restaurant);
+  const order = first.place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
+  const answers = [first.send(draftOf(1, 2), order, draftOf(1)), second.send(draftOf(1, 3), order, draftOf(1))];
+  expect(await Promise.all(answers)).toMatchObject([{ ok: true }, { ok: false, error: { tag: "OrderChanged" } }]);
+  await settled();
+  expect(first.printOrderChange.mock.calls.map(([change]) => change.new.items.length)).toEqual([2]);
+});
+
 test("another window waits for an answer only until the order is there", async () => {
   const first = await openTill();
   const second = await openTill(first.restaurant);

@@ -245,13 +245,16 @@ async function placeInTurn(
     follow(env, { id, work }, { order: found.order, isAnswered: false });
     return undefined;
   }
-  const { drafts, lastKnownId, old } = work?.drafts.length ? work : known;
+  // Another window's change of the same order is there, and not this one's own attempt.
+  const isAnothers = work?.stage === "Sent" && work.placedId !== undefined;
+  const { drafts, lastKnownId, old } = work?.drafts.length && !isAnothers ? work : known;
   if (old && (await isOutdated(env, old, drafts, signal))) return failed({ tag: "OrderChanged", order: old });
   const attempts = [draft, ...drafts];
   const sent: SentOrder = { drafts: attempts, lastKnownId, old, placedId: undefined, restaurantId, stage: "Sent" };
   await note.write(sent);
   const answer = await send(env, { ...request, existingOrderId: old?.id }, { id, work: sent }, signal);
-  if (!answer.ok) await note.write(answer.error.tag === "Unanswered" ? { ...sent, stage: "Lost" } : work);
+  if (answer.ok) await note.write({ ...sent, placedId: answer.value.id });
+  else await note.write(answer.error.tag === "Unanswered" ? { ...sent, stage: "Lost" } : work);
   return answer;
 }
 
