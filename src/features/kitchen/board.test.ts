@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { runCleanupScope } from "../../core/environment.ts";
+import { hostTimer } from "../../core/timer.ts";
 import { RestaurantId } from "../../model/ids.ts";
 import type { OrderId } from "../../model/ids.ts";
 import { menuIds } from "../../model/menu/wholeMenu.fixture.ts";
@@ -225,18 +226,15 @@ test("a tick that comes after a colleague has finished the order takes nothing b
   expect(reported()).toEqual([]);
 });
 
-test("a colleague's tick that overtakes Start on its way is made once more", async () => {
-  const { card, currentOrders, holdAnswers, reported } = open(orderOf(1, [cola(0, "Displayed"), cola(1, "Displayed")]));
-  const release = holdAnswers();
-  card(1).mMarkStarted!();
+test("a tick that a colleague's late Start takes back is made once more, but not one that is taken off", async () => {
+  const { setTimeout: inTime } = hostTimer;
+  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms / 100, task));
+  const { card, currentOrders, reported } = open(orderOf(1, [cola(0, "Displayed"), cola(1, "Displayed")]));
+  for (const { selected } of card(1).cardItems) selected.write(true);
   await settled();
-  currentOrders.write([orderOf(1, [cola(0, "Displayed"), cola(1, "Cooked")])]);
-  release();
-  await settled();
-  expect(reported()).toEqual([
-    "42: 1/0 Displayed>CookingStarted, 1/1 Displayed>CookingStarted",
-    "42: 1/1 Cooked>Cooked",
-  ]);
+  currentOrders.write([orderOf(1, [cola(0, "CookingStarted"), cola(1, "Displayed")])]);
+  const ticks = ["42: 1/0 Displayed>Cooked", "42: 1/1 Displayed>Cooked"];
+  await vi.waitFor(() => expect(reported()).toEqual([...ticks, ticks[0]]));
 });
 
 test.each<readonly [string, readonly ItemLifecycle[], ItemLifecycle]>([

@@ -166,7 +166,7 @@ function orderCards(
   env: KitchenPageEnv,
   cardSourcesD: Dynamic<readonly CardSource[]>,
 ): Dynamic<readonly KitchenOrderCard[]> {
-  const cardEnv: OrderCardEnv = { ...env, beforeTick: new Map(), underWay: new Map() };
+  const cardEnv: OrderCardEnv = { ...env, beforeTick: new Map(), latest: new Map(), underWay: new Map() };
   let made: ReadonlyMap<CardSource, KitchenOrderCard | undefined> = new Map();
   const isTrue = ({ orderId, cardItems }: KitchenOrderCard): boolean =>
     cardItems.every(({ itemInfo, selected }) => selected.read() === isTicked(cardEnv, orderId, itemInfo));

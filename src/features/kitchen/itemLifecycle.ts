@@ -1,11 +1,10 @@
 import type { Backend } from "../../backend/backend.ts";
 import type { Result } from "../../core/result.ts";
 import { startTask } from "../../core/task.ts";
-import { hostTimer, withTimeout } from "../../core/timer.ts";
+import { delay, hostTimer, withTimeout } from "../../core/timer.ts";
 import { inOwnTurn } from "../../core/turns.ts";
 import { newRootDynamic } from "../../fennic/dynamic.ts";
 import { Ref } from "../../fennic/ref.ts";
-import { untilJust } from "../../fennic/untilJust.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { OrderId, RestaurantId } from "../../model/ids.ts";
 import type { ItemInfo, ItemLifecycle } from "../../model/orders/item.ts";
@@ -22,6 +21,8 @@ export interface ItemReportsEnv extends Pick<Session, "networkError"> {
   readonly orderStore: Pick<OrderStore, "order" | "syncNow">;
   /** By line, the last change reported from here, for as long as the orders may not show it yet. */
   readonly underWay: Map<string, ReportUnderWay>;
+  /** By line, the last change reported from here. */
+  readonly latest: Map<string, OrderItemsLifecycleChange>;
   /** By line, its last state in which it wasn't done: there it goes back when the cook takes the tick off. */
   readonly beforeTick: Map<string, ItemLifecycle>;
 }
@@ -82,47 +83,42 @@ const bringsOn = ({ itemLifecycle, oldItemLifecycle }: OrderItemsLifecycleChange
   stageOf(itemLifecycle) > stageOf(oldItemLifecycle);
 
 type Sent = readonly (readonly [key: string, change: OrderItemsLifecycleChange])[];
-/** The lines that somebody has brought at least `more` stages further than these changes would. */
-function furtherLines(sent: Sent, order: OrderInfo | undefined, more: 0 | 1): readonly ItemInfo[] {
-  const changes = new Map(sent.filter(([, change]) => bringsOn(change)));
-  return (order ? orderLines(order) : []).filter((line) => {
-    const change = changes.get(lineKey(order!.id, line));
-    return change && stageOf(line.itemLifecycle) >= stageOf(change.itemLifecycle) + more;
-  });
-}
-
-/** Without what a colleague has brought as far by now: a tick or a start that comes late must not take that back. */
-async function stillDue(
+/** The stages of the lines that these changes bring on, as the backend has them now. */
+async function stagesNow(
   env: ItemReportsEnv,
   restaurantId: RestaurantId,
   sent: Sent,
   signal: AbortSignal,
-): Promise<Sent> {
-  const mayTakeBack = sent.filter(([, change]) => bringsOn(change) && change.itemLifecycle !== "ReadyToBeServed");
-  const done = new Set<string>();
-  for (const orderId of new Set(mayTakeBack.map(([, change]) => change.orderId))) {
+): Promise<ReadonlyMap<string, number>> {
+  const now = new Map<string, number>();
+  for (const orderId of new Set(sent.flatMap(([, change]) => (bringsOn(change) ? change.orderId : [])))) {
     const ask = (inTime: AbortSignal) => storedOrder(env, { orderId, restaurantId }, inTime);
     const stored = await withTimeout(hostTimer, 1000, ask, signal); // a cook waits no longer for a bad network
-    const now = stored?.ok ? stored.value : liveOrder(env, orderId).read();
-    for (const line of furtherLines(mayTakeBack, now, 0)) done.add(lineKey(orderId, line));
+    const order = stored?.ok ? stored.value : liveOrder(env, orderId).read();
+    for (const line of order ? orderLines(order) : []) now.set(lineKey(orderId, line), stageOf(line.itemLifecycle));
   }
-  return sent.filter(([key]) => !done.has(key));
+  return now;
 }
 
-/** What colleagues bring further until the signal, while these changes are on their way: their arrival takes that back. */
-async function overtaken(env: ItemReportsEnv, sent: Sent, arrival: AbortSignal): Promise<KitchenLifecycleChange[]> {
-  const orders = new Set(sent.flatMap(([, change]) => (bringsOn(change) ? change.orderId : [])));
-  const watch = async (orderId: OrderId): Promise<readonly KitchenLifecycleChange[]> => {
-    const live = liveOrder(env, orderId);
-    const before = new Set(furtherLines(sent, live.read(), 1).map((line) => lineKey(orderId, line))); // out of date
-    const further = live.map((now) => {
-      const lines = furtherLines(sent, now, 1).filter((line) => !before.has(lineKey(orderId, line)));
-      return lines.length > 0 ? lines : undefined;
-    });
-    const lines = await untilJust(further, arrival).catch(() => []);
-    return lines.map((line) => ({ orderId, items: [line], itemLifecycle: line.itemLifecycle! }));
-  };
-  return (await Promise.all([...orders].map(watch))).flat();
+/**
+ * Two cooks may report at the same moment, and what comes late takes back what the other one has brought further: to a stage between
+ * the one before this report and its own, which nobody chooses by hand. That is reported once more.
+ */
+async function keepFurther(
+  env: ItemReportsEnv,
+  restaurantId: RestaurantId,
+  sent: Sent,
+  signal: AbortSignal,
+): Promise<void> {
+  if (!sent.some(([, change]) => bringsOn(change))) return;
+  await delay(hostTimer, 5000, signal);
+  const now = await stagesNow(env, restaurantId, sent, signal);
+  const changes = sent.flatMap(([key, change]) => {
+    const stage = now.get(key) ?? -1;
+    const isTakenBack = stage > stageOf(change.oldItemLifecycle) && stage < stageOf(change.itemLifecycle);
+    return isTakenBack && env.latest.get(key) === change ? change : [];
+  });
+  if (changes.length > 0) await env.backend.updateOrderItemsLifecycleRequest({ restaurantId, changes }, signal);
 }
 
 const taken = { ok: true, value: { success: true } } as const;
@@ -132,7 +128,7 @@ async function report(
   wanted: readonly KitchenLifecycleChange[],
   signal: AbortSignal,
 ): Promise<void> {
-  const { backend, orderStore, underWay } = env;
+  const { backend, latest, orderStore, underWay } = env;
   const sent = wanted.flatMap(({ orderId, items, itemLifecycle }) =>
     items.flatMap((line) => {
       const { itemInfoId, itemLifecycle: oldItemLifecycle, quantity: itemCount } = line;
@@ -145,22 +141,20 @@ async function report(
     const last = underWay.get(key);
     const reported = last ? [...last.earlier, last.change.itemLifecycle] : [];
     underWay.set(key, { change, earlier: [...reported, change.oldItemLifecycle] });
+    latest.set(key, change);
   }
-  let undone: readonly KitchenLifecycleChange[] = [];
   const answer = await inTurnOfOrders(new Set(wanted.map(({ orderId }) => orderId)), async () => {
-    const due = await stillDue(env, restaurantId, sent, signal);
-    if (due.length === 0) return taken;
-    const arrival = new AbortController();
-    const further = overtaken(env, due, arrival.signal);
-    const changes = due.map(([, change]) => change);
-    const result = await backend.updateOrderItemsLifecycleRequest({ restaurantId, changes }, signal);
-    arrival.abort();
-    undone = await further;
-    return result;
+    // Without what a colleague has brought as far by now: a tick or a start that comes late must not take that back.
+    const early = sent.filter(([, change]) => change.itemLifecycle !== "ReadyToBeServed");
+    const now = await stagesNow(env, restaurantId, early, signal);
+    const isDue = ([key, change]: Sent[number]): boolean =>
+      !bringsOn(change) || (now.get(key) ?? -1) < stageOf(change.itemLifecycle);
+    const changes = sent.filter(isDue).map(([, change]) => change);
+    return changes.length > 0 ? backend.updateOrderItemsLifecycleRequest({ restaurantId, changes }, signal) : taken;
   });
-  if (undone.length > 0) updateItemsLifecycle(env, restaurantId, undone);
   if (kitchenLifecycleResult(env, answer)) await orderStore.syncNow(signal);
   for (const [key, change] of sent) if (underWay.get(key)?.change === change) underWay.delete(key);
+  if (answer.ok) await keepFurther(env, restaurantId, sent, signal);
 }
 /** Reports new states to the backend, in one request. */
 export const updateItemsLifecycle = (
