@@ -88,7 +88,7 @@ test("PIN, payment, receipt, archive: wrong PIN and empty printer are told, and 
   await button(page, "Try again").click();
   await dialog(page).waitFor({ state: "detached" });
   expect([receipts(order), archived(order)]).toEqual([["karta"], 1]);
-  expect(stored(order)).toMatchObject({ paymentMethod: "Card", receiptInfo: { preparedOnly: false } });
+  await expect.poll(() => stored(order)).toMatchObject({ paymentMethod: "Card", receiptInfo: { preparedOnly: false } });
 });
 
 test("a payment that the backend refuses isn't on the receipt", async () => {
@@ -104,6 +104,7 @@ test("a payment that the backend refuses isn't on the receipt", async () => {
   await message(page, "The card terminal is closed").waitFor();
   await page.getByRole("row", { name: "Payment method Cash" }).waitFor();
   await expect.poll(() => dialog(page).count()).toBe(0);
+  await page.waitForTimeout(1000); // a tap right after the last one would be meant for what was there before
   await finishWithReceipt(page);
   await button(page, "OK").click();
   await expect.poll(() => receipts(order)).toEqual(["gotówka"]);

@@ -226,6 +226,22 @@ test("a tick that comes after a colleague has finished the order takes nothing b
   expect(reported()).toEqual([]);
 });
 
+test("Undo brings back what was there before Finish, on a screen that lags too", async () => {
+  const { card, currentOrders, getOrderDetails, reported, showMessage, syncNow } = open(
+    orderOf(1, [cola(0, "Displayed"), cola(1, "Displayed")]),
+  );
+  syncNow.mockReturnValue(new Promise(() => {}));
+  card(1).mMarkStarted!();
+  await settled();
+  currentOrders.write([orderOf(1, [cola(0, "Cooked"), cola(1, "Displayed")])]);
+  const finished = orderOf(1, [cola(0, "ReadyToBeServed"), cola(1, "ReadyToBeServed")]);
+  getOrderDetails.mockResolvedValue({ ok: true, value: { order: finished } });
+  card(1).mMarkDone!();
+  showMessage.mock.calls[0]![1]!.actionHandler();
+  await settled();
+  expect(reported().at(-1)).toBe("42: 1/0 Cooked>Cooked, 1/1 Displayed>CookingStarted");
+});
+
 test("a tick that a colleague's late Start takes back is made once more, but not one that is taken off", async () => {
   const { setTimeout: inTime } = hostTimer;
   vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms / 100, task));

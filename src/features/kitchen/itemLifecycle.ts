@@ -37,6 +37,8 @@ export interface KitchenLifecycleChange {
   readonly orderId: OrderId;
   readonly items: readonly ItemInfo[];
   readonly itemLifecycle: ItemLifecycle;
+  /** The cook takes back what was reported, whatever it has become since. */
+  readonly isBack?: boolean;
 }
 
 const lineKey = (orderId: OrderId, { itemInfoId: id }: ItemInfo): string =>
@@ -83,7 +85,7 @@ const bringsOn = ({ itemLifecycle, oldItemLifecycle }: OrderItemsLifecycleChange
   stageOf(itemLifecycle) > stageOf(oldItemLifecycle);
 
 type Sent = readonly (readonly [key: string, change: OrderItemsLifecycleChange])[];
-/** The stages of the lines that these changes bring on, as the backend has them now. */
+/** The stages of the orders' lines, as the backend has them now. */
 async function stagesNow(
   env: ItemReportsEnv,
   restaurantId: RestaurantId,
@@ -91,7 +93,7 @@ async function stagesNow(
   signal: AbortSignal,
 ): Promise<ReadonlyMap<string, number>> {
   const now = new Map<string, number>();
-  for (const orderId of new Set(sent.flatMap(([, change]) => (bringsOn(change) ? change.orderId : [])))) {
+  for (const orderId of new Set(sent.map(([, change]) => change.orderId))) {
     const ask = (inTime: AbortSignal) => storedOrder(env, { orderId, restaurantId }, inTime);
     const stored = await withTimeout(hostTimer, 1000, ask, signal); // a cook waits no longer for a bad network
     const order = stored?.ok ? stored.value : liveOrder(env, orderId).read();
@@ -107,13 +109,13 @@ async function stagesNow(
 async function keepFurther(
   env: ItemReportsEnv,
   restaurantId: RestaurantId,
-  sent: Sent,
+  onward: Sent,
   signal: AbortSignal,
 ): Promise<void> {
-  if (!sent.some(([, change]) => bringsOn(change))) return;
+  if (onward.length === 0) return;
   await delay(hostTimer, 5000, signal);
-  const now = await stagesNow(env, restaurantId, sent, signal);
-  const changes = sent.flatMap(([key, change]) => {
+  const now = await stagesNow(env, restaurantId, onward, signal);
+  const changes = onward.flatMap(([key, change]) => {
     const stage = now.get(key) ?? -1;
     const isTakenBack = stage > stageOf(change.oldItemLifecycle) && stage < stageOf(change.itemLifecycle);
     return isTakenBack && env.latest.get(key) === change ? change : [];
@@ -143,18 +145,23 @@ async function report(
     underWay.set(key, { change, earlier: [...reported, change.oldItemLifecycle] });
     latest.set(key, change);
   }
+  const back = new Set(
+    wanted.flatMap(({ isBack, items, orderId }) => (isBack ? items.map((line) => lineKey(orderId, line)) : [])),
+  );
+  const onward = sent.filter(([key, change]) => !back.has(key) && bringsOn(change));
   const answer = await inTurnOfOrders(new Set(wanted.map(({ orderId }) => orderId)), async () => {
     // Without what a colleague has brought as far by now: a tick or a start that comes late must not take that back.
-    const early = sent.filter(([, change]) => change.itemLifecycle !== "ReadyToBeServed");
+    const early = onward.filter(([, change]) => change.itemLifecycle !== "ReadyToBeServed");
     const now = await stagesNow(env, restaurantId, early, signal);
-    const isDue = ([key, change]: Sent[number]): boolean =>
-      !bringsOn(change) || (now.get(key) ?? -1) < stageOf(change.itemLifecycle);
-    const changes = sent.filter(isDue).map(([, change]) => change);
+    const late = new Set(
+      early.flatMap(([key, change]) => ((now.get(key) ?? -1) < stageOf(change.itemLifecycle) ? [] : key)),
+    );
+    const changes = sent.flatMap(([key, change]) => (late.has(key) ? [] : change));
     return changes.length > 0 ? backend.updateOrderItemsLifecycleRequest({ restaurantId, changes }, signal) : taken;
   });
   if (kitchenLifecycleResult(env, answer)) await orderStore.syncNow(signal);
   for (const [key, change] of sent) if (underWay.get(key)?.change === change) underWay.delete(key);
-  if (answer.ok) await keepFurther(env, restaurantId, sent, signal);
+  if (answer.ok) await keepFurther(env, restaurantId, onward, signal);
 }
 /** Reports new states to the backend, in one request. */
 export const updateItemsLifecycle = (
@@ -208,6 +215,8 @@ export function itemSelectionRef(env: ItemReportsEnv, order: OrderInfo, line: It
   return new Ref(dynamic, (f) => {
     isTickedNow();
     modify(f);
-    markCardItems(env, order, [line], read() ? "Cooked" : (beforeTick.get(key) ?? "CookingStarted"));
+    if (read()) return markCardItems(env, order, [line], "Cooked");
+    const itemLifecycle = beforeTick.get(key) ?? "CookingStarted";
+    updateItemsLifecycle(env, order.restaurantId, [{ orderId: order.id, items: [line], itemLifecycle, isBack: true }]);
   });
 }

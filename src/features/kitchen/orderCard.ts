@@ -61,6 +61,7 @@ function markDone(env: OrderCardEnv, order: OrderInfo, items: readonly ItemInfo[
     orderId,
     items: [line],
     itemLifecycle: stateOfLine(env, orderId, line) ?? "Displayed",
+    isBack: true,
   }));
   markCardItems(env, order, items, "ReadyToBeServed");
   env.showMessage(translateText("views.kitchen.orders.card.doneClicked"), {

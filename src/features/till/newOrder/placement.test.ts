@@ -338,6 +338,7 @@ test("the receipts into which a new order is split at once are no orders sent tw
   let reconnect = (): void => {};
   Object.assign(env.orderStore, { syncNow: () => new Promise<void>((resolve) => (reconnect = resolve)) });
   await send(draftOf(1, 2));
+  await settled();
   place({ checkoutRequest: { draft: draftOf(2) } } as unknown as PlacePhoneOrderRequest);
   reconnect();
   await settled();
@@ -356,6 +357,7 @@ test.each([
   const syncNow = vi.fn<typeof wait>(wait).mockResolvedValueOnce(undefined); // for the look that comes before the call
   Object.assign(till.env.orderStore, { syncNow });
   await till.send(draftOf(1, 2));
+  await settled();
   touch(till);
   till.place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
   reconnect();
