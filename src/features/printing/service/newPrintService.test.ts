@@ -26,6 +26,22 @@ import {
 
 openRestaurant();
 
+test("a silent printer holds up no other", async () => {
+  const { world } = simulator;
+  world.printers.update(PrinterId(2), () => ({ terminalId: TerminalId(901) }));
+  const { orders, initialized } = await terminal("1001");
+  initialized.set(true);
+  await world.hardware.devices.get("kitchen")!.setFaults({ late: 60_000 });
+  const placed = meal.map((line) =>
+    placeOrder(world, { restaurantId: sampleRestaurantId, fulfillment: "Takeaway", dishes: [line] }),
+  );
+  const [food, drinksOnly] = placed.map(confirmed);
+  const start = performance.now();
+  orders.set([food!, drinksOnly!]);
+  await expect.poll(() => tickets("bar")).toEqual([drinksOnly!.id]);
+  expect(performance.now() - start).toBeLessThan(2500); // the kitchen's is given up after three seconds
+});
+
 test("a document for one printer comes out there, whichever terminal operates it", async () => {
   const [manager, cook] = [await terminal("1001"), await terminal("1003")];
   const printers = manager.print.filterPrinters(() => true);
@@ -110,22 +126,6 @@ test("what can't be queued for another terminal is told, and printed here all th
   const problem = `Error while enqueueing print job in the backend: Bar: Offline (Order number ${order.shortId})`;
   expect(manager.seen).toEqual([`Internal error: ${problem}`, `Printing failed: ${problem}`]);
   expect(tickets("kitchen")).toEqual([order.id]);
-});
-
-test("a silent printer holds up no other", async () => {
-  const { world } = simulator;
-  world.printers.update(PrinterId(2), () => ({ terminalId: TerminalId(901) }));
-  const { orders, initialized } = await terminal("1001");
-  initialized.set(true);
-  await world.hardware.devices.get("kitchen")!.setFaults({ late: 60_000 });
-  const placed = meal.map((line) =>
-    placeOrder(world, { restaurantId: sampleRestaurantId, fulfillment: "Takeaway", dishes: [line] }),
-  );
-  const [food, drinksOnly] = placed.map(confirmed);
-  const start = performance.now();
-  orders.set([food!, drinksOnly!]);
-  await expect.poll(() => tickets("bar")).toEqual([drinksOnly!.id]);
-  expect(performance.now() - start).toBeLessThan(2500); // the kitchen's is given up after three seconds
 });
 
 test("reports need a printer that is there for them, be it one that also prints receipts", async () => {
