@@ -1,6 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { runCleanupScope } from "../core/environment.ts";
-import { inWindowTurn, newWindowDuty } from "./windowLocks.ts";
+import { hostTimer } from "../core/timer.ts";
+import type { Timer } from "../core/timer.ts";
+import { subscribeEvent } from "../fennic/event.ts";
+import { inWindowTurn, newWindowDuty, otherWindowClosed } from "./windowLocks.ts";
 
 afterEach(() => vi.restoreAllMocks());
 const { signal } = new AbortController();
@@ -19,6 +22,27 @@ test("a duty is one window's, and the next one takes over when that closes", asy
   const names = ["print", "something else"]; // the windows of other tests hold locks of their own
   const held = async () => (await navigator.locks.query()).held!.filter(({ name }) => names.includes(name!));
   await expect.poll(held).toEqual([]);
+});
+
+test("the windows that stay open hear of one that has closed", async () => {
+  const frame = document.createElement("iframe");
+  document.body.append(frame);
+  const hasCome = new Promise<void>((resolve) => {
+    const other = frame.contentWindow!.navigator.locks;
+    void other.request("open window", { mode: "shared" }, () => {
+      resolve();
+      return new Promise(() => {});
+    });
+  });
+  await hasCome;
+  const heard = vi.fn<() => void>();
+  const often: Timer = { ...hostTimer, setTimeout: (_, task) => hostTimer.setTimeout(10, task) };
+  const [, end] = runCleanupScope(() => subscribeEvent(heard, otherWindowClosed(often)));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(heard).not.toHaveBeenCalled();
+  frame.remove();
+  await expect.poll(() => heard.mock.calls.length).toBe(1);
+  end();
 });
 
 test("where the browser blocks the page's storage, and locks with it, the work is done all the same", async () => {

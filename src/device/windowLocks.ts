@@ -1,9 +1,13 @@
 import { onCleanup } from "../core/environment.ts";
-import { abortable, startKillable } from "../core/task.ts";
+import { abortable, runLoggingFailure, scopedTasks, startKillable } from "../core/task.ts";
 import type { Task } from "../core/task.ts";
+import { delay } from "../core/timer.ts";
+import type { Timer } from "../core/timer.ts";
 import { inOwnTurn } from "../core/turns.ts";
 import { constDyn, newRootDynamic } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
+import { newRootEvent } from "../fennic/event.ts";
+import type { Event } from "../fennic/event.ts";
 
 // Several windows of the program may be open on one device, with one storage. A host without locks shows only one.
 const hostLocks = (): LockManager | undefined =>
@@ -54,4 +58,26 @@ export function newWindowDuty(name: string): Dynamic<boolean> {
   };
   onCleanup(startKillable((signal) => takeTurn(name, holdUntilKilled, signal)));
   return isOurs.dynamic;
+}
+
+const openWindow = "open window";
+/** Fires some seconds after another window has closed, crashed or been reloaded, while the running build's scope lasts. */
+export function otherWindowClosed(timer: Timer): Event<void> {
+  const closed = newRootEvent<void>();
+  const locks = hostLocks();
+  if (!locks) return closed.event;
+  async function watch(signal: AbortSignal): Promise<void> {
+    const held = new Promise<void>((resolve) => signal.addEventListener("abort", () => resolve()));
+    void locks!.request(openWindow, { mode: "shared" }, () => held);
+    let before: readonly (string | undefined)[] = [];
+    for (;;) {
+      const all = (await locks!.query()).held ?? [];
+      const open = all.filter(({ name }) => name === openWindow).map(({ clientId }) => clientId);
+      if (before.some((one) => !open.includes(one))) closed.fire();
+      before = open;
+      await delay(timer, 5000, signal);
+    }
+  }
+  scopedTasks()((signal) => runLoggingFailure(watch, signal)); // a browser that blocks storage blocks locks too
+  return closed.event;
 }

@@ -13,6 +13,7 @@ import { trackNamedEvent } from "../device/eventLog.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
 import { afterPrinting } from "../device/reloadPage.ts";
 import { openSharedTexts } from "../device/sharedTexts.ts";
+import { otherWindowClosed } from "../device/windowLocks.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
 import { currentLocale, currentLocaleCode, localeCode, setGlobalLocale } from "../i18n/locale.ts";
 import { fetchTexts } from "../i18n/texts.ts";
@@ -73,6 +74,7 @@ export function appStart(sessionId: string, device: MobileDevice, config: AppCon
     loadStaffInfo: (authToken: string, signal: AbortSignal) =>
       runPageUntilResult(slot, loadStaffInfoPage(backendFor(authToken), deviceInfo), signal),
   };
+  const windowClosed = otherWindowClosed(hostTimer);
   startTask(async (signal) => {
     for (;;) {
       // A page in English is better than none: after five seconds the texts may come when they can.
@@ -81,7 +83,7 @@ export function appStart(sessionId: string, device: MobileDevice, config: AppCon
       const session = await startupFlow(env, pages, signal);
       const mainModeEnv = {
         ...session,
-        owedWork: await openOwedWork(openSharedTexts(`${session.staffInfo.staffId}`), backendClock.now),
+        owedWork: await openOwedWork(openSharedTexts(`${session.staffInfo.staffId}`), backendClock.now, windowClosed),
         backend: backendFor(session.authToken),
         device,
         globalStorage,

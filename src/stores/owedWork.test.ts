@@ -1,6 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { addMilliseconds, UTCTime } from "../core/utcTime.ts";
+import { runCleanupScope } from "../core/environment.ts";
 import { memoryTexts } from "../device/sharedTexts.ts";
+import { newRootEvent } from "../fennic/event.ts";
 import type { OwedCancellation } from "../model/owedKinds.ts";
 import { openOwedWork } from "./owedWork.ts";
 import { testOrder } from "./scriptedLiveData.fixture.ts";
@@ -79,6 +81,22 @@ test("a window learns of what another has noted when it asks", async () => {
   expect(second!.all()).toEqual([]);
   await second!.renew();
   expect(second!.find("7")?.reason).toBe("closed");
+});
+
+test("what another window leaves as it closes is given to those that stay open", async () => {
+  const texts = memoryTexts();
+  const closed = newRootEvent<void>();
+  const [first] = await openWindows(1, texts);
+  const note = (id: string, reason: string) => first!.inTurn(id, ({ write }) => write(work(reason)), signal);
+  await note("7", "closed");
+  const { cancellations } = await openOwedWork(texts, () => noon, closed.event);
+  const left: string[] = [];
+  const [, end] = runCleanupScope(() => cancellations.forEachLeft(({ id }) => left.push(id)));
+  await cancellations.inTurn("8", ({ write }) => write(work("no flour")), signal); // this window looks after it
+  await note("9", "closed");
+  closed.fire();
+  await expect.poll(() => left).toEqual(["7", "9"]);
+  end();
 });
 
 test("a full database costs nothing, and what nobody has done for a day is forgotten", async () => {

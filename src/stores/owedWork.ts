@@ -1,9 +1,12 @@
 import { decodeJsonTextMaybe, writeJsonText } from "../core/jsonText.ts";
 import { array, record, string } from "../core/schema.ts";
 import type { Schema, TypeOf } from "../core/schema.ts";
+import { startInBackground } from "../core/task.ts";
 import { UTCTime } from "../core/utcTime.ts";
 import type { SharedTexts } from "../device/sharedTexts.ts";
 import { inWindowTurn } from "../device/windowLocks.ts";
+import { subscribeEvent } from "../fennic/event.ts";
+import type { Event } from "../fennic/event.ts";
 import { owedKinds } from "../model/owedKinds.ts";
 
 /** One piece of work, and when it was noted last. */
@@ -49,8 +52,10 @@ interface OwedWork<T> {
   /** What this window knows of. Whoever acts on it reads it again in its turn. */
   readonly find: (id: string) => T | undefined;
   readonly all: () => readonly Owed<T>[];
-  /** Learns of what other windows have noted since. */
-  readonly renew: () => Promise<void>;
+  /** Learns of what other windows have noted since, and gives it. */
+  readonly renew: () => Promise<readonly Owed<T>[]>;
+  /** Gives what nobody may look after any more: what is there at the start, and what another window leaves when it closes. */
+  readonly forEachLeft: (resume: (owed: Owed<T>) => void) => void;
 }
 
 const longest = 24 * 3_600_000;
@@ -69,8 +74,10 @@ interface Kept {
   /** What they hold at the start. */
   readonly stored: ReadonlyMap<string, string>;
   readonly now: () => UTCTime;
+  readonly windowClosed?: Event<void> | undefined;
 }
-function owedWork<T>(kind: string, work: Schema<T>, { texts, now, stored }: Kept): OwedWork<T> {
+function owedWork<T>(kind: string, work: Schema<T>, kept: Kept): OwedWork<T> {
+  const { now, stored, texts, windowClosed } = kept;
   const schema = record({ id: string, since: UTCTime, work, over: array(string) }) as Schema<Owed<T>>;
   const start = `${kind}:`;
   const known = new Map<string, Owed<T>>();
@@ -110,10 +117,15 @@ function owedWork<T>(kind: string, work: Schema<T>, { texts, now, stored }: Kept
     },
   });
 
-  const learnAll = (all: typeof stored): void => {
-    for (const [key, text] of all) if (key.startsWith(start)) learn(key.slice(start.length), text);
-  };
-  learnAll(stored);
+  /** The texts may be older than what this window has noted meanwhile. */
+  function learnNewer(all: typeof stored): readonly Owed<T>[] {
+    const ours = [...all].flatMap(([key, text]) => (key.startsWith(start) ? [decodeJsonTextMaybe(schema, text)] : []));
+    const newer = ours.filter((one) => one !== undefined && one.since > (known.get(one.id)?.since ?? 0)) as Owed<T>[];
+    for (const one of newer) known.set(one.id, one);
+    return newer;
+  }
+  const renew = async () => learnNewer(await storedTexts(texts));
+  learnNewer(stored);
   for (const { id, since } of known.values()) if (Math.abs(now() - since) > longest) void keep(id, undefined);
 
   const inTurn: OwedWork<T>["inTurn"] = (id, task, signal) => {
@@ -135,7 +147,12 @@ function owedWork<T>(kind: string, work: Schema<T>, { texts, now, stored }: Kept
   };
   return {
     all: () => [...known.values()],
-    renew: async () => learnAll(await storedTexts(texts)),
+    renew,
+    forEachLeft(resume) {
+      for (const one of known.values()) resume(one);
+      const resumeNew = (): void => startInBackground(async () => (await renew()).forEach(resume));
+      if (windowClosed) subscribeEvent(resumeNew, windowClosed);
+    },
     find: (id) => known.get(id)?.work,
     inTurn,
     settle: (id, task, signal) =>
@@ -164,5 +181,8 @@ export function newOwedWork(kept: Kept): AllOwedWork {
   return Object.fromEntries(Object.entries(owedKinds).map(open)) as AllOwedWork;
 }
 /** All that this person has left to do on this device. */
-export const openOwedWork = async (texts: SharedTexts, now: () => UTCTime): Promise<AllOwedWork> =>
-  newOwedWork({ texts, stored: await storedTexts(texts), now });
+export const openOwedWork = async (
+  texts: SharedTexts,
+  now: () => UTCTime,
+  windowClosed?: Event<void>,
+): Promise<AllOwedWork> => newOwedWork({ texts, stored: await storedTexts(texts), now, windowClosed });

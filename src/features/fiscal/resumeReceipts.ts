@@ -58,6 +58,5 @@ export async function resumeReceipt(env: OwedReceiptsEnv, id: string, signal: Ab
 }
 
 /** Goes on where the program was closed in the middle of a receipt. */
-export function resumeReceipts(env: OwedReceiptsEnv): void {
-  for (const { id } of env.owedWork.receipts.all()) startInBackground((signal) => resumeReceipt(env, id, signal));
-}
+export const resumeReceipts = (env: OwedReceiptsEnv): void =>
+  env.owedWork.receipts.forEachLeft(({ id }) => startInBackground((signal) => resumeReceipt(env, id, signal)));

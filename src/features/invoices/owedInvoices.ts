@@ -80,8 +80,8 @@ export function resumeInvoice(env: InvoicesEnv, id: string): void {
 /** Goes on where the program was closed before an answer had come. */
 export function resumeInvoices(env: InvoicesEnv): void {
   const { invoices } = env.owedWork;
-  for (const { id, work } of invoices.all()) {
+  invoices.forEachLeft(({ id, work }) => {
     if (work.hasFailed) startInBackground((signal) => invoices.settle(id, () => {}, signal));
     else resumeInvoice(env, id);
-  }
+  });
 }

@@ -69,16 +69,16 @@ export function printOwed(env: OwedPrintingEnv): void {
       order.map((now) => (now && isOver(now) ? now : undefined)),
     );
   };
-  for (const { id } of tickets.all()) {
+  tickets.forEachLeft(({ id }) =>
     whenOver(
       id,
       (order) => !isAwaitingConfirmation(order),
       (order) => (isDecidedHere(env, order) ? printOwedTicket(env, order) : strikeOut(tickets, id)),
-    );
-  }
-  for (const { id } of cancellations.all()) {
+    ),
+  );
+  cancellations.forEachLeft(({ id }) =>
     whenOver(id, isInvalidated, (order) =>
       isCancelledHere(env, order) ? printOwedCancellation(env, order) : strikeOut(cancellations, id),
-    );
-  }
+    ),
+  );
 }

@@ -110,13 +110,13 @@ export function followOwedPlacements(env: PlacementEnv): void {
   const { owedWork, userStorage } = env;
   const start = scopedTasks();
   resumeTwins(env);
-  for (const owed of owedWork.placements.all()) {
-    if (owed.work.stage === "Done") continue;
+  owedWork.placements.forEachLeft((owed) => {
+    if (owed.work.stage === "Done") return;
     start(async (signal) => {
       const { draft } = await followOnceShown(env, owed, signal);
       if (areOfOneCart(readStoredDraft(userStorage), draft)) removeStorageItem(userItems.draftOrder, userStorage);
     });
-  }
+  });
 }
 
 // The call

@@ -88,4 +88,4 @@ export async function leaveOne(
   settleTwins(env, id, waiterPin);
 }
 /** For the start of the program. */
-export const resumeTwins = (env: TwinsEnv): void => env.owedWork.twins.all().forEach(({ id }) => settleTwins(env, id));
+export const resumeTwins = (env: TwinsEnv): void => env.owedWork.twins.forEachLeft(({ id }) => settleTwins(env, id));
