@@ -3,6 +3,7 @@ import type { Schema } from "../core/schema.ts";
 import { intMap } from "../core/sortedMap.ts";
 import { NestedItems } from "../core/storage.ts";
 import type { StorageKey, StoredItem } from "../core/storage.ts";
+import { UUID } from "../core/uuid.ts";
 import { CartState } from "./checkout/cartState.ts";
 import { EditedDraft } from "./checkout/editedDraft.ts";
 import { FulfillmentTimeId, NewOrderTab } from "./checkout/orderDraft.ts";
@@ -115,6 +116,8 @@ export const orderDraftItems = table({
   addedLastOrder: kept(bool, false),
   apartmentNumber: kept(string),
   cartState: kept(CartState),
+  /** A number for each change of the placed order: the next one has seen those that it names. */
+  changes: kept(array(UUID), []),
   city: kept(string),
   /** As typed. */
   deliveryPrice: kept(string),

@@ -1,6 +1,7 @@
 import { equal } from "../../core/schema.ts";
 import type { ProductItemKey, StoredPromotionalItem } from "../../model/checkout/cartState.ts";
 import type { ProductReference, PromotionalItem } from "../../model/checkout/promotionalItem.ts";
+import type { PromotionId } from "../../model/ids.ts";
 import { ProductKey } from "../../model/menu/cartKeys.ts";
 import type { Cart } from "./cart.ts";
 import { countedLines } from "./cartPromotions.ts";
@@ -11,6 +12,10 @@ export const toStoredPromotionalItem = (item: EnginePromotionalItem): StoredProm
   const { assignment, input, promotion, selection, source } = item;
   return { assignment, input, promotionId: promotion.promotionId, selection, source };
 };
+
+/** The promotions that the guest has been given. */
+export const promotionsGiven = (items: readonly StoredPromotionalItem[]): readonly PromotionId[] =>
+  items.filter(isEnabled).map(({ promotionId }) => promotionId);
 
 /** The fresh items as they were stored; none when a single one doesn't fit any more. */
 export function restorePromotionalItems(

@@ -67,7 +67,7 @@ export const unitOrder: Order<ProductItemKey> = {
     compareValues(a.productSeq, b.productSeq),
 };
 
-export const isEnabled = ({ selection }: EnginePromotionalItem): boolean =>
+export const isEnabled = ({ selection }: Pick<EnginePromotionalItem, "selection">): boolean =>
   selection.tag === "AutoEnabled" || selection.tag === "UserEnabled";
 export const isUserEnabled = ({ selection }: EnginePromotionalItem): boolean => selection.tag === "UserEnabled";
 export const isUserSet = ({ selection }: EnginePromotionalItem): boolean =>

@@ -84,20 +84,25 @@ export function orderPayment(page: OrderPage): OrderPayment {
   const { networkError, order, showMessage } = page;
   let next: (() => void) | undefined;
   let changes = 0;
-  /** A colleague who accepts the order at the till in the same moment puts back how it was paid. */
-  function tellIfUndone(chosen: Payment): void {
+  /** A colleague who accepts the order at the till in the same moment puts back how it was paid, perhaps some seconds later. */
+  function tellIfUndone(before: Payment, chosen: Payment): void {
     const mine = ++changes;
     startInBackground(async (signal) => {
-      await delay(page.timer, 2000, signal);
-      const stored = await storedOrder(page, toOrderCompoundId(order.read()), signal);
-      if (mine !== changes || !stored.ok || equal(Payment, stored.value, chosen)) return;
-      tellElsewhere(page, `${paymentLabel()}: ${translateText("views.newOrder.changeUndone")}`);
+      for (const pause of [2000, 6000]) {
+        await delay(page.timer, pause, signal);
+        const stored = await storedOrder(page, toOrderCompoundId(order.read()), signal);
+        if (mine !== changes) return;
+        const isUndone = stored.ok && !equal(Payment, stored.value, chosen);
+        if (!isUndone || (pause > 2000 && !equal(Payment, stored.value, before))) continue;
+        return tellElsewhere(page, `${paymentLabel()}: ${translateText("views.newOrder.changeUndone")}`);
+      }
     });
   }
   const changing = newCall(
     async (chosen: Payment, signal) => {
+      const { paymentMethod, splitPaymentInfo } = order.read();
       const result = await changePayment(page, chosen, signal);
-      if (result.ok) tellIfUndone(chosen);
+      if (result.ok) tellIfUndone({ paymentMethod, splitPaymentInfo }, chosen);
       else next = undefined;
       return result;
     },

@@ -38,11 +38,16 @@ export const couponCheckPromotions = (state: RequestState<CouponCheck>): Promoti
 export const menuWithCouponPromotions = (menu: MenuDocument, promotions: Promotions | undefined): MenuDocument =>
   promotions ? setMenuPromotions(promotions, menu) : menu;
 
-/** Without the promotions that are closed all day. */
-export function promotionsAvailableToday(now: LocalDateTime, menu: MenuDocument): MenuDocument {
+/** Without the promotions that are closed all day, unless the guest has been given them yesterday. */
+export function promotionsAvailableToday(
+  now: LocalDateTime,
+  menu: MenuDocument,
+  given: readonly PromotionId[],
+): MenuDocument {
   const open = [...menu.promotions].filter(
-    ([, { availability, enabledMenuConsumers }]) =>
-      enabledMenuConsumers.has("VEK") && availabilityAt(availability, now).tag !== "UnavailableToday",
+    ([id, { availability, enabledMenuConsumers }]) =>
+      enabledMenuConsumers.has("VEK") &&
+      (given.includes(id) || availabilityAt(availability, now).tag !== "UnavailableToday"),
   );
   return open.length === menu.promotions.size ? menu : setMenuPromotions(new SortedMap(PromotionId, open), menu);
 }

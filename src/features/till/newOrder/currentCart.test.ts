@@ -17,6 +17,7 @@ import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { dishKey } from "../../cart/cart.fixture.ts";
 import type { OrderedItem } from "../../cart/cart.ts";
+import { isEnabled } from "../../cart/promotions/promotionalItem.ts";
 import { menuEnvAt } from "../../cart/menuEnv.ts";
 import { cartItemDetailsName } from "../../cart/itemTexts.ts";
 import type { Session } from "../../session.ts";
@@ -29,7 +30,12 @@ type Answer = Awaited<ReturnType<Backend["getActivePromotions"]>>;
 const wednesdayNoon = { date: Day("2025-03-05"), time: 12 * 3_600_000 };
 
 /** The cart of a visit to the till, with the backend's answers to its coupon checks in the test's hands. */
-function openCart(parent: Storage = memoryStorage(), menu: MenuDocument = sampleMenu, placed?: OrderInfo) {
+function openCart(
+  parent: Storage = memoryStorage(),
+  menu: MenuDocument = sampleMenu,
+  placed?: OrderInfo,
+  openedAt = wednesdayNoon,
+) {
   const answers: ((answer: Answer) => void)[] = [];
   const getActivePromotions = vi.fn<Backend["getActivePromotions"]>(
     () => new Promise((resolve) => void answers.push(resolve)),
@@ -44,13 +50,14 @@ function openCart(parent: Storage = memoryStorage(), menu: MenuDocument = sample
     originalOrderInfo: placed,
     restaurant: testRestaurant({ id: sampleRestaurantId }),
   };
-  const time = newRef(wednesdayNoon);
+  const time = newRef(openedAt);
   const menuEnv = time.dynamic.map((now) => menuEnvAt(menu.catalogue, { locale: "PL", time: now, origin: "Bar" }));
   const [held, end] = runCleanupScope(() => currentCart(env, time.dynamic, menuEnv));
   return {
     ...held,
     openMessageBox,
     parent,
+    time,
     end,
     async answer(value: Answer): Promise<void> {
       answers.shift()!(value);
@@ -144,6 +151,29 @@ test("a line is changed in its place, or becomes another one", () => {
   expect(cart.read().products.map(({ note, quantity }) => [note, quantity])).toEqual([["bez kakao", 2]]);
   cartActions.modifyItem({ from: to, to: { ...to, quantity: 0 } });
   expect(lines()).toEqual([]);
+});
+
+test("a discount of yesterday stays with its dish, whether the till has stayed open or is opened again", () => {
+  const afternoon = { ...wednesdayNoon, time: 15 * 3_600_000 };
+  const friday = { date: Day("2025-03-07"), time: 600_000 };
+  const { add, cart, end, parent, time } = openCart(undefined, sampleMenu, undefined, afternoon);
+  add(pizzas.margherita);
+  const discounts = (all = cart.read().promotionalItems) =>
+    all
+      .filter(({ engineItem }) => isEnabled(engineItem))
+      .map(({ engineItem, promotion }) => [promotion.id, engineItem.value]);
+  const given = discounts();
+  expect(given).toEqual([[promotionIds.afternoon, expect.anything()]]);
+  time.write(friday);
+  add(drinks.coffee);
+  expect(discounts()).toEqual(given);
+  end();
+  const again = openCart(parent, sampleMenu, undefined, friday);
+  again.add(dishes.tiramisu);
+  expect(discounts(again.cart.read().promotionalItems)).toEqual(given);
+  const [item] = again.cart.read().promotionalItems;
+  again.cartActions.callback({ tag: "SetPromotionalItemEnabled", item: item!, enabled: false });
+  expect(again.promotions()).not.toContain(promotionIds.afternoon); // nobody is offered it on a Friday
 });
 
 test("the promotion that staff have chosen stays on when its dish is changed", () => {

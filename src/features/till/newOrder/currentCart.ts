@@ -19,7 +19,7 @@ import { storeOrLog } from "../../../fennic/persistent.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { CartState } from "../../../model/checkout/cartState.ts";
-import { RestaurantId } from "../../../model/ids.ts";
+import { PromotionId, RestaurantId } from "../../../model/ids.ts";
 import { orderDraftItems } from "../../../model/storedItems.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import { CartLineId, emptyCart, withExtraDiscount } from "../../cart/cart.ts";
@@ -28,7 +28,8 @@ import { applyCartAction, resolveLines } from "../../cart/cartActions.ts";
 import type { CartAction } from "../../cart/cartActions.ts";
 import type { MenuEnv } from "../../cart/menuEnv.ts";
 import { restoreCart, serializeCart } from "../../cart/storedCart.ts";
-import { equal } from "../../../core/schema.ts";
+import { promotionsGiven } from "../../cart/storedPromotionalItems.ts";
+import { array, equal } from "../../../core/schema.ts";
 import type { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
 import type { ItemList } from "../../../model/checkout/tracking.ts";
 import {
@@ -88,10 +89,16 @@ export function currentCart(env: Env, localTime: Dynamic<LocalDateTime>, menuEnv
     holdDyn<Task<CouponCheck> | undefined>(undefined, dynChanges(couponCode.dynamic).map(check)),
   );
   const couponCheck = combine(first, later, (initial, changed) => (changed.tag === "NotRequested" ? initial : changed));
+  const given = uniqDynBy(
+    (before, now) => equal(array(PromotionId), before, now),
+    combine(cart.dynamic, isReady.dynamic, (now, hasCome) =>
+      promotionsGiven((hasCome ? serializeCart(restaurant.id, now) : stored).promotionalItems),
+    ),
+  );
   const offered = uniqDynBy(
     offersTheSame,
-    combine(localTime, couponCheck, (now, state) =>
-      promotionsAvailableToday(now, menuWithCouponPromotions(menu, couponCheckPromotions(state))),
+    combine(localTime, couponCheck, given, (now, state, before) =>
+      promotionsAvailableToday(now, menuWithCouponPromotions(menu, couponCheckPromotions(state)), before),
     ),
   );
   const circumstances = combine(offered, menuEnv, (offeredMenu, env) => ({ menu: offeredMenu, menuEnv: env }));

@@ -13,6 +13,7 @@ import { CartLineId } from "../../cart/cart.ts";
 import type { Session } from "../../session.ts";
 import type { OrderWithDraft } from "../orderWithDraft.ts";
 import { draftParentOf, longestChange, readStoredDraft } from "./orderDraft.ts";
+import { orderEntries } from "./placedOrders.ts";
 
 // Two at one order
 
@@ -47,12 +48,17 @@ export function mergedLines(before: Lines, now: Lines, own: Lines, mayHaveArrive
 
 const entriesOf = (draft: OrderDraft | undefined) => (isObject(draft) ? draft : {});
 
-/** Whether a colleague who accepted at the same moment has put the order back to what it was before the own change. */
+/**
+ * Whether a colleague who accepted at the same moment has put the order back to what it was before the own change. One who has
+ * seen it may do so.
+ */
 export function isUndone(found: OrderDraft, own: OrderDraft, kept: OrderDraft): boolean {
-  const [before, sent, now] = [found, own, kept].map(entriesOf);
+  const number = readDraftItem(own, "changes")?.at(-1);
+  if (number !== undefined && readDraftItem(kept, "changes")?.includes(number)) return false;
+  const [before, sent, now] = [found, own, kept].map((draft) => new Map(orderEntries(draft)));
   const isLost = (key: string): boolean =>
-    key !== "tab" && key !== "cartState" && sent![key] !== before![key] && now![key] === before![key];
-  if (Object.keys(before!).some(isLost)) return true;
+    key !== "cartState" && sent!.get(key) !== before!.get(key) && now!.get(key) === before!.get(key);
+  if ([...before!.keys()].some(isLost)) return true;
   const [linesBefore, linesSent, linesNow] = [found, own, kept].map((draft) => cartOf(draft)?.items ?? []);
   return [...linesBefore!, ...linesSent!].some((line) => {
     const quantity = quantityIn(linesBefore!, line);

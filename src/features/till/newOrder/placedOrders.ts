@@ -1,6 +1,7 @@
 import type { UUID } from "../../../core/uuid.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import type { DraftKey } from "../../../model/checkout/draftItems.ts";
 import { readDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import { OrderId } from "../../../model/ids.ts";
@@ -19,11 +20,15 @@ export function areOfOneCart(a: OrderDraft, b: OrderDraft): boolean {
   return lineNumbers(b).some((number) => numbers.has(number));
 }
 
-/** Whether both say the same of an order; which tab is open doesn't count. */
+/** Of a draft, what says nothing of the order itself. */
+const aside: ReadonlySet<string> = new Set<DraftKey>(["changes", "tab"]);
+export const orderEntries = (draft: OrderDraft | undefined) =>
+  Object.entries(draft ?? {}).filter(([key]) => !aside.has(key));
+
+/** Whether both say the same of an order. */
 export function isSameDraft(a: OrderDraft, b: OrderDraft): boolean {
-  const entries = (one: OrderDraft) => Object.entries(one ?? {}).filter(([key]) => key !== "tab");
-  const held = new Map(entries(b));
-  const before = entries(a);
+  const held = new Map(orderEntries(b));
+  const before = orderEntries(a);
   return before.length === held.size && before.every(([key, value]) => held.get(key) === value);
 }
 

@@ -10,7 +10,7 @@ import { constDyn } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
-import { withDraftItem } from "../../../model/checkout/draftItems.ts";
+import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import { OrderId } from "../../../model/ids.ts";
 import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
@@ -218,6 +218,30 @@ test("of two who accept changes to one order at the same moment, the one whose c
     [1, 2],
     [2, 1], // the kitchen doesn't cook what has gone
   ]);
+});
+
+test.each([
+  ["has arrived late, the kitchen and the one whose change has gone learn of it", false, [1, -1]],
+  ["has seen it, a change may be taken back", true, [1]],
+])("when a colleague's change %s", async (_, hasSeen, tickets) => {
+  const { change, clock, env, orders, placePhoneOrder, printOrderChange, send } = await openTill();
+  const told = vi.fn<Session["openMessageBox"]>();
+  Object.assign(env, { openMessageBox: told });
+  await send(draftOf(1));
+  const [, order] = orders.read();
+  await send(draftOf(1, 2), order, draftOf(1));
+  await settled();
+  await clock.pass(2000);
+  const { draft: seen = null } = placePhoneOrder.mock.calls[1]![0].checkoutRequest;
+  change(2, withDraftItem(draftOf(1, 3), "changes", hasSeen ? readDraftItem(seen, "changes")! : []));
+  await settled();
+  await clock.pass(6000);
+  await settled();
+  await clock.pass(22_000);
+  await settled();
+  expect(told).toHaveBeenCalledTimes(hasSeen ? 0 : 1);
+  const dishes = printOrderChange.mock.calls.map(([one]) => one.new.items.length - one.old.items.length);
+  expect(dishes).toEqual(tickets);
 });
 
 test("a change that arrives after a later one of the same terminal has its ticket; the later one's is taken back", async () => {

@@ -4,9 +4,11 @@ import { removeStorageItem } from "../../../core/storage.ts";
 import { abortable, runLoggingFailure, scopedTasks, startInBackground } from "../../../core/task.ts";
 import type { Task } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
+import { generateUUID } from "../../../core/uuid.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import { orderItemsDiffUngrouped } from "../../../model/orders/itemsDiff.ts";
 import { editObstacle } from "../../../model/orders/changeObstacles.ts";
@@ -191,6 +193,12 @@ async function isOutdated(
   return paymentMethod !== old.paymentMethod || vatId !== old.vatId || (!old.invoiceInfo && !!invoiceInfo);
 }
 
+/** With a number for this change, behind those that staff have seen. */
+const numbered = (draft: OrderDraft): OrderDraft =>
+  withDraftItem(draft, "changes", [...(readDraftItem(draft, "changes") ?? []).slice(-20), generateUUID()]);
+
+/** Milliseconds before each look: another one's change may have been under way for long. */
+const looks = [2000, 6000, 22_000];
 /** Only the backend could keep two apart who accept at the same moment: whose change has gone must know, and the kitchen. */
 async function tellIfUndone(env: PlacementEnv, placed: OrderInfo, sent: SentOrder, signal: AbortSignal): Promise<void> {
   const { backend, openMessageBox, timer } = env;
@@ -198,14 +206,16 @@ async function tellIfUndone(env: PlacementEnv, placed: OrderInfo, sent: SentOrde
   const { drafts, old } = sent;
   const [own = null] = drafts;
   const found = drafts.at(-1) ?? null;
-  await delay(timer, 2000, signal); // the other one's may still be under way
-  const kept = await backend.getOrderDraft({ orderId, restaurantId }, signal);
-  if (!kept.ok) return;
   const { isUndone } = await import("./editedOrder.ts");
-  if (!isUndone(found, own, kept.value ?? null)) return;
-  const title = translateWith("orderPrintout.orderNumber", { id: shortId });
-  openMessageBox(simpleMessage({ title, message: translateText("views.newOrder.changeUndone") }));
-  if (old) await printTicket(env, { ...sent, old: placed }, old, signal);
+  for (const pause of looks) {
+    await delay(timer, pause, signal);
+    const kept = await backend.getOrderDraft({ orderId, restaurantId }, signal);
+    if (!kept.ok || !isUndone(found, own, kept.value ?? null)) continue;
+    const title = translateWith("orderPrintout.orderNumber", { id: shortId });
+    openMessageBox(simpleMessage({ title, message: translateText("views.newOrder.changeUndone") }));
+    if (old) await printTicket(env, { ...sent, old: placed }, old, signal);
+    return;
+  }
 }
 
 const patience = 10_000;
@@ -249,10 +259,18 @@ async function placeInTurn(
   const isAnothers = work?.stage === "Sent" && work.placedId !== undefined;
   const { drafts, lastKnownId, old } = work?.drafts.length && !isAnothers ? work : known;
   if (old && (await isOutdated(env, old, drafts, signal))) return failed({ tag: "OrderChanged", order: old });
-  const attempts = [draft, ...drafts];
-  const sent: SentOrder = { drafts: attempts, lastKnownId, old, placedId: undefined, restaurantId, stage: "Sent" };
+  const wanted = old ? numbered(draft) : draft;
+  const sent: SentOrder = {
+    drafts: [wanted, ...drafts],
+    lastKnownId,
+    old,
+    placedId: undefined,
+    restaurantId,
+    stage: "Sent",
+  };
   await note.write(sent);
-  const answer = await send(env, { ...request, existingOrderId: old?.id }, { id, work: sent }, signal);
+  const checkoutRequest = { ...request.checkoutRequest, draft: wanted };
+  const answer = await send(env, { ...request, checkoutRequest, existingOrderId: old?.id }, { id, work: sent }, signal);
   if (answer.ok) await note.write({ ...sent, placedId: answer.value.id });
   else await note.write(answer.error.tag === "Unanswered" ? { ...sent, stage: "Lost" } : work);
   return answer;
