@@ -123,6 +123,23 @@ test.each([
   expect(setVatId.mock.calls.map(([{ vatId }]) => vatId)).toEqual([sent]);
 });
 
+test("whose VAT id is put back some seconds later is told so, but not of one that is written in another way", async () => {
+  const { clock, showMessage, update } = openPage(sold({ vatId: VatId("5") }));
+  press(button("OrderDetails.editVatId"));
+  await dialogOpened();
+  await userEvent.fill(find(`${button("VatIdDialog.vatId")} input`), "123-456");
+  press(button("VatIdDialog.submit"));
+  await noDialog();
+  update(sold({ vatId: VatId("123456") }));
+  await clock.pass(2000);
+  await wait(20);
+  expect(showMessage).not.toHaveBeenCalled();
+  update(sold({ vatId: VatId("5") }));
+  await clock.pass(6000);
+  await vi.waitFor(() => expect(showMessage).toHaveBeenCalledOnce());
+  expect(showMessage.mock.calls[0]?.[0]).toMatch(/^A17: VAT ID: Somebody else changed this order/i);
+});
+
 const promotion = (id: number, name?: string, locale: Locale = "EN"): Promotion =>
   ({ id: PromotionId(id), name: new SortedMap(Locale, name === undefined ? [] : [[locale, name]]) }) as Promotion;
 const coupon: CouponInfo = { code: "ABC", expiresOn: undefined, promotionName: "Dip" };

@@ -2,8 +2,6 @@ import { noMoney } from "../../../core/money.ts";
 import type { Result } from "../../../core/result.ts";
 import { equal, optional, record } from "../../../core/schema.ts";
 import type { TypeOf } from "../../../core/schema.ts";
-import { startInBackground } from "../../../core/task.ts";
-import { delay } from "../../../core/timer.ts";
 import { inOwnTurn } from "../../../core/turns.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
@@ -18,6 +16,7 @@ import { deliveryPaymentMethodDialog } from "../../delivery/paymentMethodDialog.
 import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
 import { isPaymentOpen, overtakenBy } from "./orderRules.ts";
+import { watchPutBack } from "./putBack.ts";
 
 const Payment = record({ paymentMethod: PaymentMethod, splitPaymentInfo: optional(SplitPaymentInfo) });
 type Payment = TypeOf<typeof Payment>;
@@ -83,26 +82,12 @@ export interface OrderPayment extends Pick<Call, "isRunning"> {
 export function orderPayment(page: OrderPage): OrderPayment {
   const { networkError, order, showMessage } = page;
   let next: (() => void) | undefined;
-  let changes = 0;
-  /** A colleague who accepts the order at the till in the same moment puts back how it was paid, perhaps some seconds later. */
-  function tellIfUndone(before: Payment, chosen: Payment): void {
-    const mine = ++changes;
-    startInBackground(async (signal) => {
-      for (const pause of [2000, 6000]) {
-        await delay(page.timer, pause, signal);
-        const stored = await storedOrder(page, toOrderCompoundId(order.read()), signal);
-        if (mine !== changes) return;
-        const isUndone = stored.ok && !equal(Payment, stored.value, chosen);
-        if (!isUndone || (pause > 2000 && !equal(Payment, stored.value, before))) continue;
-        return tellElsewhere(page, `${paymentLabel()}: ${translateText("views.newOrder.changeUndone")}`);
-      }
-    });
-  }
+  const tellIfPutBack = watchPutBack(page, "order.attributes.paymentMethod", Payment, (now) => now);
   const changing = newCall(
     async (chosen: Payment, signal) => {
-      const { paymentMethod, splitPaymentInfo } = order.read();
+      const before = order.read();
       const result = await changePayment(page, chosen, signal);
-      if (result.ok) tellIfUndone({ paymentMethod, splitPaymentInfo }, chosen);
+      if (result.ok) tellIfPutBack(before, chosen);
       else next = undefined;
       return result;
     },

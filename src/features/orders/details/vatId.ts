@@ -1,3 +1,4 @@
+import { optional, string } from "../../../core/schema.ts";
 import { trackTask } from "../../../core/pageHooks.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Converter } from "../../../form/converters.ts";
@@ -10,18 +11,27 @@ import { makeSimpleDialog } from "../../../ui/dialog.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
 import type { OrderPage } from "./currentOrder.ts";
 import { canChangeVatId } from "./orderRules.ts";
+import { watchPutBack } from "./putBack.ts";
 
 const vatIdConverter: Converter<VatId | undefined> = {
   fromInitial: (vatId) => vatId ?? "",
   toFinal: (text) => ({ ok: true, value: text === "" ? undefined : VatId(text.trim()) }),
 };
 
+/** The backend may keep it without its spaces and dashes. */
+const digitsOf = (vatId: VatId | undefined): string | undefined => vatId?.replace(/\D/g, "") || undefined;
+
 /** Corrects the VAT id that the receipt or invoice will be for. The order itself shows whether that has worked. */
-export function vatIdDialog({ backend, order, reload, showMessage }: OrderPage): () => void {
+export function vatIdDialog(page: OrderPage): () => void {
+  const { backend, order, reload, showMessage } = page;
+  const tellIfPutBack = watchPutBack(page, "generic.vatId", optional(string), ({ vatId }) => digitsOf(vatId));
   const saving = newCall(
-    (vatId: VatId | undefined, signal) => {
-      const request = { ...toOrderCompoundId(order.read()), vatId };
-      return trackTask("updateVatId", (running) => backend.setVatId(request, running), signal);
+    async (vatId: VatId | undefined, signal) => {
+      const before = order.read();
+      const request = { ...toOrderCompoundId(before), vatId };
+      const answer = await trackTask("updateVatId", (running) => backend.setVatId(request, running), signal);
+      if (answer.ok && answer.value.success) tellIfPutBack(digitsOf(before.vatId), digitsOf(vatId));
+      return answer;
     },
     { tell: reload, done: reload },
   );
