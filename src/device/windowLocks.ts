@@ -66,18 +66,21 @@ export function otherWindowClosed(timer: Timer): Event<void> {
   const closed = newRootEvent<void>();
   const locks = hostLocks();
   if (!locks) return closed.event;
-  async function watch(signal: AbortSignal): Promise<void> {
-    const held = new Promise<void>((resolve) => signal.addEventListener("abort", () => resolve()));
-    void locks!.request(openWindow, { mode: "shared" }, () => held);
+  const hold: Task<unknown> = (signal) => {
+    const end = new Promise<void>((resolve) => signal.addEventListener("abort", () => resolve()));
+    return locks.request(openWindow, { mode: "shared" }, () => end);
+  };
+  const watch: Task<void> = async (signal) => {
     let before: readonly (string | undefined)[] = [];
     for (;;) {
-      const all = (await locks!.query()).held ?? [];
+      const all = (await locks.query()).held ?? [];
       const open = all.filter(({ name }) => name === openWindow).map(({ clientId }) => clientId);
       if (before.some((one) => !open.includes(one))) closed.fire();
       before = open;
       await delay(timer, 5000, signal);
     }
-  }
-  scopedTasks()((signal) => runLoggingFailure(watch, signal)); // a browser that blocks storage blocks locks too
+  };
+  const start = scopedTasks();
+  for (const task of [hold, watch]) start((signal) => runLoggingFailure(task, signal)); // blocked storage blocks locks too
   return closed.event;
 }

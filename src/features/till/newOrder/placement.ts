@@ -206,9 +206,9 @@ async function tellIfUndone(env: PlacementEnv, placed: OrderInfo, sent: SentOrde
   const { drafts, old } = sent;
   const [own = null] = drafts;
   const found = drafts.at(-1) ?? null;
-  const { isUndone } = await import("./editedOrder.ts");
   for (const pause of looks) {
     await delay(timer, pause, signal);
+    const { isUndone } = await import("./editedOrder.ts");
     const kept = await backend.getOrderDraft({ orderId, restaurantId }, signal);
     if (!kept.ok || !isUndone(found, own, kept.value ?? null)) continue;
     const title = translateWith("orderPrintout.orderNumber", { id: shortId });
