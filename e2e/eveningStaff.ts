@@ -1,4 +1,4 @@
-import type { Page } from "playwright";
+import type { Locator, Page } from "playwright";
 import { expect } from "vitest";
 import type { Device } from "../sim/printers/device.ts";
 import { pick, randomNumbers } from "../sim/world.ts";
@@ -86,6 +86,12 @@ export async function clearScreen({ notices }: Evening, { name: by, page }: Pers
 /** Dice of their own for what happens at the same time, or it would depend on who is faster. */
 export const throwNew = ({ random }: Dice): Dice => ({ random: randomNumbers(Math.floor(random() * 2 ** 31)) });
 
+async function pressKey(button: Locator, key: string): Promise<void> {
+  await button.focus();
+  const isReached = await button.evaluate((shown) => shown === document.activeElement);
+  if (!isReached) throw new Error("A message has come in between, and would get the key");
+  await button.press(key);
+}
 /** Goes to the thing and up to the last press of something that is offered there. */
 async function prepare<T>(evening: Evening, dice: Dice, person: Person, { actions, open }: Workplace<T>, thing: T) {
   const { beliefs, notices, say, world } = evening;
@@ -113,7 +119,8 @@ async function prepare<T>(evening: Evening, dice: Dice, person: Person, { action
     }
     const belief = decide({ about, isSo, what });
     try {
-      await (key ? button.press(key) : button.click());
+      if (key) await pressKey(button, key);
+      else await button.click();
     } catch (error) {
       beliefs.splice(beliefs.indexOf(belief), 1);
       throw error;

@@ -274,6 +274,33 @@ test("a change that arrives after a later one of the same terminal has its ticke
   expect(dishes).toEqual([1, 1, -1]);
 });
 
+test("when a closed window's change arrives after another window's, the kitchen gets what the order has then", async () => {
+  const first = await openTill();
+  const told = vi.fn<Session["openMessageBox"]>();
+  await first.send(draftOf(1));
+  const [, order] = first.orders.read();
+  first.placePhoneOrder.mockReturnValueOnce(never());
+  const lostWithItsWindow = first.send(draftOf(1, 2, 4), order, draftOf(1)).catch(() => {});
+  await vi.waitFor(() => expect(first.placePhoneOrder).toHaveBeenCalledTimes(2));
+  first.close();
+  await lostWithItsWindow;
+
+  const second = await openTill(first.restaurant);
+  Object.assign(second.env, { openMessageBox: told });
+  const known = { drafts: [draftOf(1)], lastKnownId: order!.id, old: order };
+  const request = { checkoutRequest: { draft: draftOf(1, 3), restaurantId } } as unknown as PlacePhoneOrderRequest;
+  const { signal } = new AbortController();
+  const id = second.env.owedWork.placements.all().find(({ work }) => work.stage === "Sent")!.id;
+  expect(await placeOnce(second.env, { id, known, request }, signal)).toMatchObject({ ok: true });
+  await settled();
+  first.place(first.placePhoneOrder.mock.calls[1]![0]);
+  await second.clock.pass(2000);
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
+  await settled();
+  const dishes = first.printOrderChange.mock.calls.map(([{ new: now, old }]) => now.items.length - old.items.length);
+  expect(dishes).toEqual([1, 1]);
+});
+
 test("an answer that stays away isn't waited for once the order is there", async () => {
   const { clock, place, placePhoneOrder, printOrder, send } = await openTill();
   placePhoneOrder.mockImplementationOnce((request) => (place(request), never()));

@@ -213,7 +213,11 @@ async function tellIfUndone(env: PlacementEnv, placed: OrderInfo, sent: SentOrde
     if (!kept.ok || !isUndone(found, own, kept.value ?? null)) continue;
     const title = translateWith("orderPrintout.orderNumber", { id: shortId });
     openMessageBox(simpleMessage({ title, message: translateText("views.newOrder.changeUndone") }));
-    if (old) await printTicket(env, { ...sent, old: placed }, old, signal);
+    // Whoever has sent another change prints it, unless that was an attempt of this very one.
+    const isOwnAttempt = isOneOf(drafts.slice(1, -1), kept.value ?? null);
+    const stored = isOwnAttempt ? await storedOrder(env, { orderId, restaurantId }, signal) : undefined;
+    const left = stored?.ok ? stored.value : old;
+    if (left) await printTicket(env, { ...sent, old: placed }, left, signal);
     return;
   }
 }
