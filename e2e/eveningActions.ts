@@ -245,10 +245,12 @@ function cook(
   isMeant = (line: ItemInfo): boolean => line.role === "Main",
 ): () => Deed {
   const dishes = orderLines(order).filter(isMeant).map(lineText);
-  const isSo = (): boolean =>
-    orderLines(orderNow(world, order)).every(
-      (line) => !dishes.includes(lineText(line)) || stages.indexOf(line.itemLifecycle) >= stages.indexOf(stage),
-    );
+  const isThere = ({ itemLifecycle }: ItemInfo): boolean => stages.indexOf(itemLifecycle) >= stages.indexOf(stage);
+  const isSo = (): boolean => {
+    const lines = orderLines(orderNow(world, order));
+    if (stage === "CookingStarted" && lines.some(isThere)) return true; // a card has begun with its first dish
+    return lines.every((line) => !dishes.includes(lineText(line)) || isThere(line));
+  };
   return () => ({ press, key: "Space", about: `${dishes.join()} of ${order.id}`, what: stage, isSo });
 }
 const card = (page: Page, { shortId }: OrderInfo) => page.locator(".kitchen--card", { hasText: `No. ${shortId}` });

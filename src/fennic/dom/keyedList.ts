@@ -34,6 +34,12 @@ const nothing = (): void => {};
 /** A child that the list hasn't made: it goes at the next change. */
 const foreign = (node: ChildNode): Entry => ({ key: undefined, node, end: nothing, setIndex: nothing, index: -1 });
 
+/** Moved like this, an element keeps the focus and the press of a key that is under way. Older browsers only know the other way. */
+function move(parent: Node & Partial<Pick<ParentNode, "moveBefore">>, node: Node, before: Node | null): void {
+  if (parent.moveBefore) parent.moveBefore(node, before);
+  else parent.insertBefore(node, before);
+}
+
 /**
  * An element with one child for each item. The child is built once for its key, from the item of that time, and moves with
  * the key; it follows only its index.
@@ -103,7 +109,8 @@ export function keyedList<T>({ tag, props, items, keyOf, render }: KeyedListOpti
         if (!isNew && !stays[index]) {
           while (anchor < keys.length && (anchor <= index || !stays[anchor])) anchor++;
           const before = sources[anchor]?.node ?? null;
-          if (source || before) container.insertBefore(entry.node, before);
+          if (source) move(container, entry.node, before);
+          else if (before) container.insertBefore(entry.node, before);
         }
         if (entry.index === index) return;
         entry.setIndex(index);

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { onCleanup } from "../../core/environment.ts";
 import { replaceReport } from "../../core/uncaught.ts";
 import { forEachDyn } from "../dynamic.ts";
@@ -96,6 +97,23 @@ test("a keyed element is built once, moves with its key and ends with it", () =>
   expect(steps).toEqual(["c ended", "d ended", "b ended"]);
   items.write(["late"]);
   expect(steps).toHaveLength(3);
+});
+
+test("an element that moves while a key is pressed on it gets the press, and keeps the focus", async () => {
+  document.body.append(parent);
+  onTestFinished(() => parent.remove());
+  const items = newRef<readonly string[]>(["a", "b", "c"]);
+  const render = (_: unknown, item: string) => ({
+    tag: "button",
+    props: [(button: HTMLElement) => button.addEventListener("click", () => steps.push(item))],
+  });
+  runBuilder(parent, () => keyedList({ tag: "div", props: [], items: items.dynamic, keyOf: (item) => item, render }));
+  const last = parent.querySelector<HTMLElement>("button:last-child")!;
+  last.focus();
+  await userEvent.keyboard("{ >}");
+  items.write(["c", "a", "b"]);
+  await userEvent.keyboard("{/ }");
+  expect([steps, document.activeElement]).toEqual([["c"], last]);
 });
 
 test("foreign children go at the next change; an element that its own cleanup takes out is reported", () => {
