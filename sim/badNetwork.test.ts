@@ -32,6 +32,11 @@ afterEach(() => vi.restoreAllMocks());
 
 const { signal } = new AbortController();
 const realTime = (ms: number): Promise<void> => new Promise((resolve) => void setTimeout(resolve, ms));
+/** Lets the real sockets get on. On a busy machine the time is over before they have had more than one turn. */
+async function turnsForSockets(): Promise<void> {
+  await realTime(3);
+  for (let turns = 0; turns < 60; turns++) await new Promise((resolve) => void setImmediate(resolve));
+}
 
 /** A restaurant with two terminals: one shows its orders over a network that can break, the other one has a good one. */
 async function start() {
@@ -85,7 +90,7 @@ async function start() {
   async function pass(ms: number, isEnough = () => false): Promise<void> {
     for (let passed = 0; passed < ms && !isEnough(); passed += 2500) {
       await clock.pass(2500);
-      await realTime(3);
+      await turnsForSockets();
     }
   }
   return {
