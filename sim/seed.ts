@@ -1,4 +1,4 @@
-import { TZLabel } from "../src/core/localDateTime.ts";
+import { TZLabel, utcToLocalDateTime } from "../src/core/localDateTime.ts";
 import { string } from "../src/core/schema.ts";
 import { SortedSet } from "../src/core/sortedMap.ts";
 import { AccountId } from "../src/core/uuid.ts";
@@ -207,7 +207,7 @@ const people: readonly Person[] = [
   { name: "guest", fullName: "Zofia Maj", job: "Nobody with rights", pin: 7890 },
 ];
 
-function staffMember(person: Person, index: number): StaffMember {
+function staffMember(person: Person, index: number, startOfDayOffset: number): StaffMember {
   const { name, fullName, job, pin, roles = {}, permissions = [], features = [] } = person;
   const number = index + 1;
   return {
@@ -226,7 +226,7 @@ function staffMember(person: Person, index: number): StaffMember {
       phone: `+485001001${String(number).padStart(2, "0")}`,
       country: "PL",
       timezone,
-      startOfDayOffset: 4,
+      startOfDayOffset,
       canEditInvoices: false,
       isAdmin: false,
       isDeliveryBillingAgent: false,
@@ -310,7 +310,10 @@ function addDrivers(world: World): void {
 export function createWorld(options: WorldOptions = {}): World {
   const world = emptyWorld(options, accountId);
   for (const one of restaurants) world.restaurants.set(one.id, one);
-  for (const [i, person] of people.entries()) world.staff.set(StaffId(i + 1), staffMember(person, i));
+  const hour = Math.floor(utcToLocalDateTime(world.now(), timezone).time / 3_600_000);
+  // The restaurant's day begins at four. For whoever starts just before, what is due in an hour would be hidden as tomorrow's.
+  const dayBegins = hour === 2 || hour === 3 ? 7 : 4;
+  for (const [i, person] of people.entries()) world.staff.set(StaffId(i + 1), staffMember(person, i, dayBegins));
   world.menus.set(sampleRestaurantId, sampleMenu);
   world.menus.set(bistroId, bistroMenu);
   world.menus.set(iceCreamId, iceCreamMenu);
