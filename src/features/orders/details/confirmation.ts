@@ -19,7 +19,7 @@ import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
 import { confirmationFailure, confirmationOf, isOwnDecision, saysTheSame, setOrderConfirmation } from "./decision.ts";
 import type { ConfirmationChoice, ConfirmationError } from "./decision.ts";
-import { decidedHere, printOwedTicket } from "./owedPrinting.ts";
+import { decidedHere, isDecidedHere, printOwedTicket } from "./owedPrinting.ts";
 
 /** Not before the order's last change: a terminal whose clock is slow would promise a time that has passed. */
 const momentOf = ({ now, order }: OrderPage): UTCTime => Math.max(now(), order.read().updatedAt) as UTCTime;
@@ -32,14 +32,13 @@ async function confirmIncomingOrder(
 ): Promise<Result<OrderInfo, ConfirmationError>> {
   const { backend, order, orderStore, owedWork, reload, staffInfo, trackEvent } = page;
   const { id: orderId, restaurantId } = order.read();
-  const owedId = `${orderId}`;
   const sent = confirmationOf(choice, { confirmedAt: momentOf(page), staffInfo });
   const noteSent = async (note: Note<readonly Confirmation[]>): Promise<readonly Confirmation[]> => {
     const all = [...(note.read() ?? []), sent];
     await note.write(all);
     return all;
   };
-  const allSent = await owedWork.tickets.inTurn(owedId, noteSent, signal);
+  const allSent = await owedWork.tickets.inTurn(`${orderId}`, noteSent, signal);
 
   const request = { restaurantId, orderId, confirmationStatus: sent.status, message: sent.message };
   const error = confirmationFailure(await backend.confirmOrder(request, signal));
@@ -54,8 +53,7 @@ async function confirmIncomingOrder(
     order.modify((before) => (isConfirmed(before) ? before : setOrderConfirmation(confirmation, before)));
   }
   if (isDone) orderStore.addOrder(order.read());
-  else if (isOwn) printOwedTicket(page, order.read());
-  else if (error.tag !== "ConfirmRequestFailed") await owedWork.tickets.settle(owedId, () => {}, signal);
+  else if (error.tag !== "ConfirmRequestFailed") printOwedTicket(page, order.read(), isDecidedHere);
   reload();
   trackEvent("vek:order_confirmation", [
     ["orderId", orderId],

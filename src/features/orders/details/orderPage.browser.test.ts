@@ -133,6 +133,19 @@ test("what the same person has accepted at another terminal isn't printed again 
   expect(printOrder).not.toHaveBeenCalled();
 });
 
+test("an order that the same person is just accepting in another window keeps its ticket", async () => {
+  const { confirmOrder, owedWork, printOrder } = openPage(waiting());
+  confirmOrder.mockImplementation(async (request, signal) => {
+    const confirmation = stored({ ...request, confirmationStatus: { tag: "Accepted", deliveryTime: inHours(1) } });
+    await owedWork.tickets.inTurn("7", (note) => note.write([...note.read()!, confirmation]), signal);
+    return answer({ tag: "AlreadyConfirmed", confirmation });
+  });
+  press("[testid=accept]");
+  press("[testid=acceptConfirm]");
+  await vi.waitFor(() => expect(content()).toEqual(["The order has already been confirmed.\n\nAccepted by: Anna"]));
+  await vi.waitFor(() => expect(printOrder).toHaveBeenCalledTimes(1));
+});
+
 test("an order whose acceptance got no answer still gets its one ticket, once the live data say it was taken", async () => {
   const requested = inHours(3); // each try sends the same time
   const { confirmOrder, leave, printOrder, update } = openPage(waiting({ requestedFulfillmentTime: requested }));

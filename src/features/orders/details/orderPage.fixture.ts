@@ -140,7 +140,18 @@ export function openPageAs(staffInfo: StaffChanges, ...held: readonly OrderInfo[
   };
   const { restaurantId, id: orderId } = waiting();
   const leave = buildPage(() => incomingOrderDetailsPage(env, { orderId, restaurantId }));
-  return { ...calls, ...told, ...ledTo, ...printed, ...settings, clock, update, orderStore, leave };
+  return {
+    ...calls,
+    ...told,
+    ...ledTo,
+    ...printed,
+    ...settings,
+    clock,
+    update,
+    orderStore,
+    owedWork: session.owedWork,
+    leave,
+  };
 }
 
 /** The backend's answer to a change of payment that it has taken. */

@@ -1,5 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
+import { memoryTexts } from "../../../device/sharedTexts.ts";
+import { whenTurnsEnd } from "../../../device/windowLocks.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
@@ -8,21 +10,21 @@ import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { testStaff } from "../../../model/staff/testStaff.fixture.ts";
+import { openOwedWork } from "../../../stores/owedWork.ts";
 import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
+import type { SessionChanges } from "../../testSession.fixture.ts";
 import { acceptedConfirmation, isOwnDecision } from "./decision.ts";
-import { printOwed } from "./owedPrinting.ts";
+import { printOwed, printOwedCancellation, printOwedTicket } from "./owedPrinting.ts";
 
 const noon = UTCTime("2025-03-10T12:00Z");
 const inMinutes = (minutes: number): UTCTime => addMilliseconds(noon, minutes * 60_000);
 const staffInfo = testStaff({ terminalId: TerminalId(31) });
 const sent = acceptedConfirmation({ confirmedAt: noon, staffInfo }, inMinutes(30));
 
-/** The program starts again; the calls before had no answer. */
-async function restart(live: Dynamic<OrderInfo | undefined>) {
-  const waiting = testOrder(7, {});
-  const printed: string[] = [];
-  const session = testSession({
+const waiting = testOrder(7, {});
+const windowSession = (live: Dynamic<OrderInfo | undefined>, printed: string[], changes: SessionChanges = {}) =>
+  testSession({
     menuStore: { menusFull: constDyn(new Map([[waiting.restaurantId, emptyMenu]])) },
     now: () => noon,
     orderStore: { order: () => live },
@@ -32,7 +34,13 @@ async function restart(live: Dynamic<OrderInfo | undefined>) {
       printOrderChange: async ({ old }) => void printed.push(`change ${old.id}`),
     },
     staffInfo: { terminalId: TerminalId(31) },
+    ...changes,
   });
+
+/** The program starts again; the calls before had no answer. */
+async function restart(live: Dynamic<OrderInfo | undefined>) {
+  const printed: string[] = [];
+  const session = windowSession(live, printed);
   const { cancellations, tickets } = session.owedWork;
   const { signal } = new AbortController();
   await tickets.inTurn("7", (note) => note.write([sent]), signal);
@@ -57,6 +65,36 @@ test("a ticket and a cancellation that a closed program owes are printed once th
   });
   await vi.waitFor(() => expect(printed).toEqual(["ticket 7", "change 7"]));
   await vi.waitFor(() => expect([tickets.all(), cancellations.all()]).toEqual([[], []]));
+});
+
+test("what staff try again in one window is printed once, though another window knows only of the first try", async () => {
+  const texts = memoryTexts();
+  const [first, second] = [await openOwedWork(texts, () => noon), await openOwedWork(texts, () => noon)];
+  const { signal } = new AbortController();
+  const earlier = acceptedConfirmation({ confirmedAt: inMinutes(-1), staffInfo }, inMinutes(29));
+  await first.tickets.inTurn("7", (note) => note.write([earlier]), signal);
+  await first.cancellations.inTurn("7", (note) => note.write({ old: waiting, reason: "No flour" }), signal);
+  await Promise.all([second.tickets.renew(), second.cancellations.renew()]);
+  const live = newRef<OrderInfo | undefined>(waiting);
+  const printed: string[] = [];
+  printOwed(windowSession(live.dynamic, printed, { owedWork: second }));
+
+  const session = windowSession(live.dynamic, printed, { owedWork: first });
+  await first.tickets.inTurn("7", (note) => note.write([earlier, sent]), signal);
+  const accepted = testOrder(7, { confirmation: sent });
+  live.write(accepted);
+  printOwedTicket(session, accepted);
+  await whenTurnsEnd(signal);
+  expect(printed).toEqual(["ticket 7"]);
+
+  await first.cancellations.inTurn("7", (note) => note.write({ old: accepted, reason: "Closed" }), signal);
+  const originator = { tag: "RestaurantStaff", contents: StaffId(5) } as const;
+  const invalidation = { invalidatedAt: noon, message: "Closed", originator, refunded: undefined };
+  const cancelled = { ...accepted, invalidation };
+  live.write(cancelled);
+  printOwedCancellation(session, cancelled);
+  await whenTurnsEnd(signal);
+  expect(printed).toEqual(["ticket 7", "change 7"]);
 });
 
 test("a cancellation that a colleague has made at the same moment, for the same reason, is theirs to print", async () => {

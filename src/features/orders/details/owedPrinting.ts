@@ -18,30 +18,45 @@ import { orderChangePrintout, orderTicket } from "./orderPrinting.ts";
 type OfSession = "menuStore" | "now" | "orderStore" | "owedWork" | "print" | "staffInfo";
 type OwedPrintingEnv = Pick<Session, OfSession>;
 
-function isDecidedHere({ owedWork, staffInfo }: OwedPrintingEnv, order: OrderInfo): boolean {
-  const { id, confirmation } = order;
-  if (!confirmation) return false;
-  const isSame = (sent: Confirmation): boolean => isOwnDecision(staffInfo, order, sent, confirmation);
-  return owedWork.tickets.find(`${id}`)?.some(isSame) ?? false;
+/** Whether the order's answer is one of those that were sent from here. */
+export function isDecidedHere(
+  { staffInfo }: OwedPrintingEnv,
+  order: OrderInfo,
+  sent: readonly Confirmation[] = [],
+): boolean {
+  const { confirmation } = order;
+  return confirmation !== undefined && sent.some((one) => isOwnDecision(staffInfo, order, one, confirmation));
 }
 /** The order once the live data show it with the answer that was sent from here. */
 export const decidedHere = (env: OwedPrintingEnv, id: OrderId): Dynamic<OrderInfo | undefined> =>
-  liveOrder(env, id).map((order) => (order && isDecidedHere(env, order) ? order : undefined));
+  liveOrder(env, id).map((order) =>
+    order && isDecidedHere(env, order, env.owedWork.tickets.find(`${id}`)) ? order : undefined,
+  );
 
-/** The ticket of an order that was answered here, unless none is due, or no more. It isn't waited for. */
-export function printOwedTicket(env: OwedPrintingEnv, order: OrderInfo): void {
+/**
+ * The ticket of an order that was answered here, unless none is due, or no more. It isn't waited for. Whether the answer is
+ * ours is asked in the ticket's turn: another window may have sent it only just now.
+ */
+export function printOwedTicket(
+  env: OwedPrintingEnv,
+  order: OrderInfo,
+  isOurs: typeof isDecidedHere = () => true,
+): void {
   const { now, owedWork, print, staffInfo } = env;
   const id = `${order.id}`;
   const isOver = isInvalidated(order) || isArchived(order);
   const isDue = !isOver && print.autoPrint.read() && shouldPrintOrderNow(now(), staffInfo, order);
   const ticket = orderTicket(env, order);
-  startInBackground((signal) =>
-    owedWork.tickets.settle(id, (_, running, parts) => (isDue ? ticket(running, parts) : undefined), signal),
-  );
+  const printout = (sent: readonly Confirmation[], signal: AbortSignal, parts: Parts): unknown =>
+    isDue && isOurs(env, order, sent) ? ticket(signal, parts) : undefined;
+  startInBackground((signal) => owedWork.tickets.settle(id, printout, signal));
 }
 
-function isCancelledHere({ owedWork, staffInfo }: OwedPrintingEnv, { id, invalidation }: OrderInfo): boolean {
-  const owed = owedWork.cancellations.find(`${id}`);
+function isCancelledHere(
+  { staffInfo }: OwedPrintingEnv,
+  { invalidation }: OrderInfo,
+  owed: OwedCancellation | undefined,
+): boolean {
   const by = invalidation?.originator;
   if (!owed || by?.tag !== "RestaurantStaff" || invalidation?.message !== owed.reason) return false;
   // Two may cancel at once, for the same reason. On a shared account the person is whoever has entered a PIN.
@@ -49,19 +64,23 @@ function isCancelledHere({ owedWork, staffInfo }: OwedPrintingEnv, { id, invalid
 }
 /** The order once the live data show it cancelled from here. */
 export const cancelledHere = (env: OwedPrintingEnv, id: OrderId): Dynamic<OrderInfo | undefined> =>
-  liveOrder(env, id).map((order) => (order && isCancelledHere(env, order) ? order : undefined));
+  liveOrder(env, id).map((order) =>
+    order && isCancelledHere(env, order, env.owedWork.cancellations.find(`${id}`)) ? order : undefined,
+  );
 
-export function printOwedCancellation(env: OwedPrintingEnv, order: OrderInfo): void {
-  const printout = ({ old }: OwedCancellation, signal: AbortSignal, parts: Parts): unknown =>
-    orderChangePrintout(env, { old, new: order })(signal, parts);
+export function printOwedCancellation(
+  env: OwedPrintingEnv,
+  order: OrderInfo,
+  isOurs: typeof isCancelledHere = () => true,
+): void {
+  const printout = (owed: OwedCancellation, signal: AbortSignal, parts: Parts): unknown =>
+    isOurs(env, order, owed) ? orderChangePrintout(env, { old: owed.old, new: order })(signal, parts) : undefined;
   startInBackground((signal) => env.owedWork.cancellations.settle(`${order.id}`, printout, signal));
 }
 
 /** Goes on where an earlier run of the program was closed between a call and its paper. */
 export function printOwed(env: OwedPrintingEnv): void {
   const { cancellations, tickets } = env.owedWork;
-  const strikeOut = (work: typeof cancellations | typeof tickets, id: string): void =>
-    startInBackground((signal) => work.settle(id, () => {}, signal));
   const whenOver = (id: string, isOver: (order: OrderInfo) => boolean, go: (order: OrderInfo) => void): void => {
     const order = liveOrder(env, OrderId(Number(id)));
     onceJustDyn(
@@ -73,12 +92,10 @@ export function printOwed(env: OwedPrintingEnv): void {
     whenOver(
       id,
       (order) => !isAwaitingConfirmation(order),
-      (order) => (isDecidedHere(env, order) ? printOwedTicket(env, order) : strikeOut(tickets, id)),
+      (order) => printOwedTicket(env, order, isDecidedHere),
     ),
   );
   cancellations.forEachLeft(({ id }) =>
-    whenOver(id, isInvalidated, (order) =>
-      isCancelledHere(env, order) ? printOwedCancellation(env, order) : strikeOut(cancellations, id),
-    ),
+    whenOver(id, isInvalidated, (order) => printOwedCancellation(env, order, isCancelledHere)),
   );
 }
