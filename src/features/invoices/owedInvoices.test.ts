@@ -3,11 +3,14 @@ import type { Backend } from "../../backend/backend.ts";
 import type { Day } from "../../core/day.ts";
 import { moneyFromNumber } from "../../core/money.ts";
 import { UTCTime } from "../../core/utcTime.ts";
+import { memoryTexts } from "../../device/sharedTexts.ts";
+import { whenTurnsEnd } from "../../device/windowLocks.ts";
 import { OrderId, RestaurantId } from "../../model/ids.ts";
 import type { Invoice } from "../../model/invoices/invoice.ts";
 import type { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
 import { testCompany, testInvoice } from "../../model/invoices/testInvoice.fixture.ts";
 import type { SentInvoice } from "../../model/invoices/sentInvoice.ts";
+import { openOwedWork } from "../../stores/owedWork.ts";
 import { testSession } from "../testSession.fixture.ts";
 import { resumeInvoices } from "./owedInvoices.ts";
 
@@ -83,4 +86,18 @@ test("an invoice that staff were told had failed is theirs to print: a colleague
 test("an invoice that was there when the program was closed is printed as it is, without asking once more", async () => {
   const { document } = testInvoice(40);
   expect(await restart(true, undefined, { document })).toEqual(printedOnce);
+});
+
+test("an invoice that staff have sent again in another window is printed, though it had failed before", async () => {
+  const [now, texts, { signal }] = [() => UTCTime("2025-03-10T12:00Z"), memoryTexts(), new AbortController()];
+  const sent = { document: undefined, hasFailed: true, isNew: true, request, restaurantId: RestaurantId(3) };
+  const { invoices } = await openOwedWork(texts, now);
+  await invoices.inTurn("7", (note) => note.write(sent), signal);
+  const owedWork = await openOwedWork(texts, now);
+  const { document } = testInvoice(40);
+  await invoices.inTurn("7", (note) => note.write({ ...sent, document, hasFailed: false }), signal);
+  const printInvoice = vi.fn<() => Promise<void>>(async () => {});
+  resumeInvoices(testSession({ owedWork, print: { printInvoice } }));
+  await whenTurnsEnd(signal);
+  expect(printInvoice).toHaveBeenCalledTimes(1);
 });

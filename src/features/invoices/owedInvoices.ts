@@ -65,11 +65,11 @@ export async function settleInvoice(
   return { ok: true, value: true };
 }
 
-/** Settles one that nobody waits for; staff don't think that it has failed. */
-export function resumeInvoice(env: InvoicesEnv, id: string): void {
+/** Settles one that nobody waits for. What staff think has failed is theirs to print, unless they have seen it since. */
+export function resumeInvoice(env: InvoicesEnv, id: string, isSeen: boolean): void {
   async function settle(attempt: Note<SentInvoice>, signal: AbortSignal): Promise<boolean> {
     const sent = attempt.read();
-    if (sent?.hasFailed) await attempt.write({ ...sent, hasFailed: false });
+    if (sent?.hasFailed) await attempt.write(isSeen ? { ...sent, hasFailed: false } : undefined);
     return (await settleInvoice(env, attempt, signal)).ok;
   }
   startInBackground(async (signal) => {
@@ -78,10 +78,5 @@ export function resumeInvoice(env: InvoicesEnv, id: string): void {
 }
 
 /** Goes on where the program was closed before an answer had come. */
-export function resumeInvoices(env: InvoicesEnv): void {
-  const { invoices } = env.owedWork;
-  invoices.forEachLeft(({ id, work }) => {
-    if (work.hasFailed) startInBackground((signal) => invoices.settle(id, () => {}, signal));
-    else resumeInvoice(env, id);
-  });
-}
+export const resumeInvoices = (env: InvoicesEnv): void =>
+  env.owedWork.invoices.forEachLeft(({ id }) => resumeInvoice(env, id, false));

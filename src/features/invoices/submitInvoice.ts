@@ -133,7 +133,7 @@ export function submitInvoice(env: SubmitInvoiceEnv): Call<InvoiceEntry> {
         owedWork.invoices.find(`${orderId}`)?.isNew
           ? liveOrder(env, orderId).map((order) => (order?.invoiceInfo && order.vatId === buyer.nip ? true : undefined))
           : constDyn(undefined),
-      follow: () => resumeInvoice(env, `${orderId}`),
+      follow: () => resumeInvoice(env, `${orderId}`, true),
       done: exit,
       failed: tell,
       tell: (error) => tell({ ...error, message: `${invoiceTitle(orderId)}: ${error.message}` }),
