@@ -52,6 +52,19 @@ test("tells of the changes made through it", () => {
   expect([onParent.mock.calls.length, onStore.mock.calls.length]).toEqual([3, 2]);
   parent.nuke(); // unlike the nested store's
   stop();
-  store.removeRawItem("a");
+  store.setRawItem("a", "1");
   expect([onParent.mock.calls.length, onStore.mock.calls.length]).toEqual([4, 2]);
+});
+
+test("who writes what is there already undoes nothing that another window has just changed", () => {
+  const [user, shared] = [storedItem("user_7", NestedItems), memoryStorage()];
+  const window = subStorage(user, shared);
+  window.setRawItem("sounds", "true");
+  window.setRawItem("layout", "1");
+  const before = shared.getRawItem("user_7");
+  const late = subStorage(user, { ...shared, getRawItem: () => before }); // a browser shows changes some milliseconds later
+  window.setRawItem("layout", "2");
+  late.setRawItem("sounds", "true");
+  late.removeRawItem("draft");
+  expect(window.getRawItem("layout")).toBe("2");
 });

@@ -106,10 +106,17 @@ export function subStorage(item: StoredItem<NestedItems>, parent: Storage): Stor
     writeStorageItem(item, parent, items);
     fire();
   }
+  function change(name: string, value: string | undefined): void {
+    const items = new Map(read());
+    if (items.get(name) === value) return; // writing them all would undo what another window has just changed
+    if (value === undefined) items.delete(name);
+    else items.set(name, value);
+    write(items);
+  }
   return {
-    setRawItem: (name, value) => write(new Map([...read(), [name, value]])),
+    setRawItem: change,
     getRawItem: (name) => read().get(name),
-    removeRawItem: (name) => write(new Map([...read()].filter(([other]) => other !== name))),
+    removeRawItem: (name) => change(name, undefined),
     onModification,
     nuke: () => write(new Map()),
   };
