@@ -8,9 +8,8 @@ import type { UTCTime } from "../../core/utcTime.ts";
 import { showUTCTime } from "../../core/utcTime.ts";
 import type { PushMessage } from "../../device/mobileDevice.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
-import type { StoreKind } from "../../stores/storeKind.ts";
 
-/** In the order in which they run, whatever the order in the message. */
+/** The kinds of data that a message can ask to renew, in the order in which that happens. */
 const kinds = ["Orders", "PushLogs", "KdsSettings", "Printers", "PrintJobs", "DeliveryJobs", "PhoneCalls"] as const;
 
 const payload = record({ sync: optional(string) });
@@ -28,7 +27,7 @@ function readSync(message: PushMessage): Result<readonly string[], string> {
 
 interface PushMessageEnv {
   readonly trackEvent: TrackEvent;
-  readonly actions: { readonly [Kind in StoreKind]: () => void };
+  readonly actions: { readonly [Kind in (typeof kinds)[number]]: () => void };
 }
 /** Renews what the backend says has changed. */
 export function handlePushMessage({ trackEvent, actions }: PushMessageEnv, message: PushMessage): void {

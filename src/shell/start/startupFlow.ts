@@ -32,7 +32,7 @@ async function obtainToken({ storage, trackEvent }: StartupFlowEnv, pages: Start
   if (stored !== undefined) return stored;
   const token = await pages.login(signal);
   // What is stored belongs to whoever was here before; it goes first, so that no reload can pair it with the new token.
-  if (storage.getRawItem(staffItem.key) !== undefined) removeStorageItem(staffItem, storage);
+  removeStorageItem(staffItem, storage);
   writeAuthToken(storage, token);
   trackEvent("vek:login:save_auth_token", []);
   return token;
