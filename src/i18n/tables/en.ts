@@ -1111,7 +1111,7 @@ export const en = {
       discardChanges: "Drop changes",
       discardChangesConfirmation: "The order will stay as it was before. Drop your changes?",
       discardConfirmation: "Are you sure you want to reject the order?",
-      dishOffMenu: "No longer on the menu: it stays as it was ordered",
+      dishOffMenu: "The menu has changed: this dish stays as it was ordered",
       dishesOffMenu: "A dish in the cart is no longer on the menu and has been taken out. Look through the order.",
       menuTitle2: "Add an order",
       noAnswer: "No answer so far. The order opens by itself as soon as it has arrived.",

@@ -1105,7 +1105,7 @@ export const hr: Table = {
       discardChanges: "Odbaci promjene",
       discardChangesConfirmation: "Narudžba će ostati kakva je bila. Odbaciti promjene?",
       discardConfirmation: "Želite li odbaciti narudžbu?",
-      dishOffMenu: "Više nije na jelovniku: ostaje kako je naručeno",
+      dishOffMenu: "Jelovnik se promijenio: jelo ostaje kako je naručeno",
       dishesOffMenu: "Jelo iz košarice više nije na jelovniku i uklonjeno je. Provjerite narudžbu.",
       menuTitle2: "Dodaj narudžbu",
       noAnswer: "Zasad nema odgovora. Narudžba će se sama otvoriti čim stigne.",

@@ -1108,7 +1108,7 @@ export const pl: Table = {
       discardChanges: "Porzuć zmiany",
       discardChangesConfirmation: "Zamówienie pozostanie takie jak wcześniej. Porzucić zmiany?",
       discardConfirmation: "Czy na pewno chcesz porzucić zamówienie?",
-      dishOffMenu: "Nie ma go już w menu: zostaje tak, jak zamówiono",
+      dishOffMenu: "Menu się zmieniło: danie zostaje tak, jak zamówiono",
       dishesOffMenu: "Dania z koszyka nie ma już w menu i zostało usunięte. Sprawdź zamówienie.",
       menuTitle2: "Dodaj zamówienie",
       noAnswer:

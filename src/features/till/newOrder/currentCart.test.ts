@@ -1,22 +1,27 @@
 import { expect, test, vi } from "vitest";
-import { dishLine } from "../../../../sim/orderLines.ts";
-import { dishes, drinks, pizzas, sampleRestaurantId } from "../../../../sim/sampleIds.ts";
+import { entities } from "../../../../sim/menuParts.ts";
+import { dishLine, productLine } from "../../../../sim/orderLines.ts";
+import { combos, dishes, drinks, modifiers, pizzas, sampleRestaurantId } from "../../../../sim/sampleIds.ts";
 import { sampleMenu } from "../../../../sim/sampleMenu.ts";
 import { promotionIds, samplePromotions } from "../../../../sim/samplePromotions.ts";
 import type { Backend } from "../../../backend/backend.ts";
 import { Day } from "../../../core/day.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { moneyFromNumber } from "../../../core/money.ts";
+import { orderedMapFromArray } from "../../../core/orderedMap.ts";
 import { memoryStorage } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { newRef } from "../../../fennic/ref.ts";
-import type { CustomProductKey } from "../../../model/menu/cartKeys.ts";
+import type { Catalogue } from "../../../model/menu/catalogue.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
+import { orderLines } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { dishKey } from "../../cart/cart.fixture.ts";
 import type { OrderedItem } from "../../cart/cart.ts";
+import { convertCombo } from "../../cart/convertProduct.ts";
+import { defaultComboKey } from "../../cart/defaultKeys.ts";
 import { isEnabled } from "../../cart/promotions/promotionalItem.ts";
 import { menuEnvAt } from "../../cart/menuEnv.ts";
 import { cartItemDetailsName } from "../../cart/itemTexts.ts";
@@ -74,10 +79,13 @@ function openCart(
   };
 }
 
-function menuWithout(dish: (typeof dishes)["tiramisu"]): MenuDocument {
-  const products = new Map([...sampleMenu.catalogue.products].filter(([id]) => id !== dish));
-  return { ...sampleMenu, catalogue: { ...sampleMenu.catalogue, products } };
-}
+const { catalogue } = sampleMenu;
+const menuWith = (changes: Partial<Catalogue>): MenuDocument => ({
+  ...sampleMenu,
+  catalogue: { ...catalogue, ...changes },
+});
+const menuWithout = (dish: (typeof dishes)["tiramisu"]): MenuDocument =>
+  menuWith({ products: new Map([...catalogue.products].filter(([id]) => id !== dish)) });
 
 test("a cart is there again after a visit, also when the menu has lost a dish meanwhile", () => {
   const first = openCart();
@@ -91,28 +99,65 @@ test("a cart is there again after a visit, also when the menu has lost a dish me
   expect(openMessageBox).toHaveBeenCalledOnce(); // nobody would miss it until the guest does
 });
 
-test("what has left the menu stays in a placed order, at the price that it has there, and isn't cooked again", () => {
+const pizza = catalogue.products.get(pizzas.margherita)!;
+const withMoreChoices = { ...pizza, productModifiers: [modifiers.flavour] };
+const combo = catalogue.combos.get(combos.forTwo)!;
+const elements = combo.elements.entries.map(([id, one]) => [id, { ...one, skippable: false }] as const);
+const comboAsTypedIn = ["2 Margherita, 42 cm, Pomidorowy", "2 Cola 0,5 l"];
+const pizzaAsTypedIn = "2 Margherita, 32 cm, Pomidorowy";
+
+test.each([
+  ["has left the menu", menuWithout(pizzas.margherita), [...comboAsTypedIn, pizzaAsTypedIn]],
+  [
+    "has one more choice by now",
+    menuWith({ products: new Map(catalogue.products).set(pizzas.margherita, withMoreChoices) }),
+    [...comboAsTypedIn, pizzaAsTypedIn],
+  ],
+  [
+    "has one more part by now",
+    menuWith({ combos: entities([[combos.forTwo, { ...combo, elements: orderedMapFromArray(elements) }]]) }),
+    [...comboAsTypedIn, "2 Margherita"],
+  ],
+])("what %s stays in a placed order, at the price that it has there, and isn't cooked again", (_, menu, expected) => {
   const first = openCart();
   first.add(pizzas.margherita, 2);
-  first.add(dishes.tiramisu);
+  const comboKey = defaultComboKey(catalogue, [combos.forTwo, combo], new Map());
+  first.cartActions.addItem({
+    productKeyWithQuantity: {
+      product: { key: { tag: "MenuCombo", contents: comboKey }, note: undefined },
+      quantity: 2,
+    },
+    itemList: { tag: "Menu" },
+  });
   first.end();
-  const env = menuEnvAt(sampleMenu.catalogue, { locale: "PL", time: wednesdayNoon, origin: "Bar" });
-  const line = (dish: (typeof dishes)["tiramisu"], quantity: number) =>
-    dishLine(sampleMenu.catalogue, env, { dish: [dish], quantity });
-  const pizza = { ...line(pizzas.margherita, 2), unitPrice: moneyFromNumber(19) };
-  const placed = testOrder(1, { items: [[line(dishes.tiramisu, 1)], [pizza]] });
-  const { cart, lines, openMessageBox } = openCart(first.parent, menuWithout(pizzas.margherita), placed);
-  expect(lines()).toEqual(["1 Tiramisu", "2 Margherita, 32 cm, Pomidorowy"]);
-  const { key, unitPrice } = cart.read().products[1]!;
-  expect([unitPrice, openMessageBox.mock.calls]).toEqual([pizza.unitPrice, []]);
+  const env = menuEnvAt(catalogue, { locale: "PL", time: wednesdayNoon, origin: "Bar" });
+  const converted = convertCombo(catalogue, env, comboKey);
+  if (!converted.ok) throw new Error(converted.error.tag);
+  const ofCombo = converted.value.value.map((product) => productLine(catalogue, product, { quantity: 2 }));
+  const ofPizza = dishLine(catalogue, env, { dish: [pizzas.margherita], quantity: 2 });
+  const placed = testOrder(1, { items: [ofCombo, [{ ...ofPizza, unitPrice: moneyFromNumber(19) }]] });
 
-  const { name, vatRate } = key.contents as CustomProductKey;
-  expect(isOrderedDish({ originalDraft: undefined, originalOrderInfo: placed }, key.contents as CustomProductKey)).toBe(
-    true,
-  );
-  const typedIn = { ...pizza, name, description: { tag: "TextDescription", description: "", vatRate } } as const;
-  const changed = testOrder(1, { items: [[line(dishes.tiramisu, 1)], [typedIn]] });
-  expect(withNamesOf(changed, placed).items).toEqual(changed.items);
+  const { cart, lines, openMessageBox } = openCart(first.parent, menu, placed);
+  expect([lines(), openMessageBox.mock.calls]).toEqual([expected, []]);
+  const typedIn = cart.read().products.flatMap(({ key, unitPrice }, i) => {
+    if (key.tag !== "CustomProduct") return [];
+    const line = orderLines(placed)[i]!;
+    expect(unitPrice).toBe(line.unitPrice);
+    expect(isOrderedDish({ originalDraft: undefined, originalOrderInfo: placed }, key.contents)).toBe(true);
+    const { name, vatRate } = key.contents;
+    return { ...line, name, description: { tag: "TextDescription", description: "", vatRate } as const };
+  });
+  const changed = testOrder(1, { items: [typedIn, ...placed.items.slice(typedIn.length - 1)] });
+  expect(withNamesOf(changed, placed).items.flat()).toEqual(changed.items.flat());
+});
+
+test("a dish that isn't ordered yet waits for the choice that the menu has begun to ask for", () => {
+  const first = openCart();
+  first.add(pizzas.margherita);
+  first.end();
+  const menu = menuWith({ products: new Map(catalogue.products).set(pizzas.margherita, withMoreChoices) });
+  const { cart, lines } = openCart(first.parent, menu);
+  expect([lines(), cart.read().products[0]!.unitPrice]).toEqual([["1 Margherita"], undefined]);
 });
 
 test("dishes tapped during a slow coupon check join the stored ones", async () => {

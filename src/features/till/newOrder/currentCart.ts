@@ -118,7 +118,11 @@ export function currentCart(env: Env, localTime: Dynamic<LocalDateTime>, menuEnv
   onceJustDyn(
     () => {
       const context = circumstances.read();
-      const kept = withDishesAsOrdered(env, stored, (line) => resolveLines(context, [line]).length === 0);
+      const kept = withDishesAsOrdered(
+        env,
+        stored,
+        (line) => resolveLines(context, [line])[0]?.unitPrice === undefined,
+      );
       const restored = restoreCart(context, kept);
       if (restored.products.length < kept.items.length) {
         const message = translateText("views.newOrder.dishesOffMenu");

@@ -8,8 +8,8 @@ import { orderLines } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { modifierItemText } from "../../../model/orders/orderTexts.ts";
 
-// The backend takes only dishes of today's menu. One that has left it stays in its order as if it had been typed in: with the
-// name and the price that it has there.
+// The backend takes only dishes of today's menu. One that has left it, or that it asks more about by now, stays in its order as
+// if it had been typed in: with the name and the price that it has there.
 
 const choicesOf = (parameters: readonly ParameterDescription[]): readonly string[] =>
   parameters.map(({ choice }) => choice);

@@ -318,7 +318,7 @@ test("staff read that a dish of a placed order has left the menu before they acc
   menus.write(new Map([[sampleRestaurantId, { ...usualMenu, catalogue: { ...catalogue, products } }]]));
   await vi.waitFor(() => pressId("NewOrder.accept"));
   const dialog = await dialogOpened();
-  expect(dialog.innerText).toMatch(/Tiramisu.*: No longer on the menu/);
+  expect(dialog.innerText).toMatch(/Tiramisu.*: The menu has changed/);
   dialog.querySelector<HTMLElement>("[type=submit]")!.click();
   await vi.waitFor(() => expect(dialog.isConnected).toBe(false));
   await choose("asap");
