@@ -1,8 +1,9 @@
+import { generateUUID } from "../../../core/uuid.ts";
 import type { UUID } from "../../../core/uuid.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { DraftKey } from "../../../model/checkout/draftItems.ts";
-import { readDraftItem } from "../../../model/checkout/draftItems.ts";
+import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import { OrderId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
@@ -19,6 +20,10 @@ export function areOfOneCart(a: OrderDraft, b: OrderDraft): boolean {
   const numbers = new Set(lineNumbers(a));
   return lineNumbers(b).some((number) => numbers.has(number));
 }
+
+/** With a number for this change, behind those that staff have seen. */
+export const numbered = (draft: OrderDraft): OrderDraft =>
+  withDraftItem(draft, "changes", [...(readDraftItem(draft, "changes") ?? []).slice(-20), generateUUID()]);
 
 /** Of a draft, what says nothing of the order itself. */
 const aside: ReadonlySet<string> = new Set<DraftKey>(["changes", "tab"]);
@@ -41,9 +46,10 @@ type SearchEnv = Pick<Session, "backend" | "orderStore">;
 export const newestOrderId = ({ orderStore }: Pick<SearchEnv, "orderStore">): OrderId =>
   OrderId(Math.max(0, ...orderStore.allOrders.read().map(({ id }) => id)));
 
+type Sought = Pick<SentOrder, "lastKnownId" | "restaurantId"> & Partial<SentOrder>;
 /** Those that may be what was sent. The terminal may have known none yet, so only the newest ones count. */
 export function candidates(
-  { lastKnownId, old, placedId = old?.id, restaurantId }: SentOrder,
+  { lastKnownId, old, placedId = old?.id, restaurantId }: Sought,
   orders: readonly OrderInfo[],
 ): readonly OrderInfo[] {
   const mayBeIt = ({ hasOrderDraft, id, invalidation, restaurantId: at }: OrderInfo): boolean =>

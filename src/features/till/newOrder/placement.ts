@@ -4,11 +4,9 @@ import { removeStorageItem } from "../../../core/storage.ts";
 import { abortable, runLoggingFailure, scopedTasks, startInBackground } from "../../../core/task.ts";
 import type { Task } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
-import { generateUUID } from "../../../core/uuid.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
-import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import { orderItemsDiffUngrouped } from "../../../model/orders/itemsDiff.ts";
 import { editObstacle } from "../../../model/orders/changeObstacles.ts";
@@ -22,7 +20,7 @@ import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
 import { withNamesOf } from "./dishesOffMenu.ts";
 import { readStoredDraft } from "./orderDraft.ts";
-import { areOfOneCart, isOneOf, isSameDraft, orderOnceShown, shownOrders } from "./placedOrders.ts";
+import { areOfOneCart, isOneOf, isSameDraft, numbered, orderOnceShown, shownOrders } from "./placedOrders.ts";
 import type { PlacedOrder } from "./placedOrders.ts";
 import { leaveOne, resumeTwins } from "./twins.ts";
 
@@ -192,10 +190,6 @@ async function isOutdated(
   const { invoiceInfo, paymentMethod, vatId } = stored.value;
   return paymentMethod !== old.paymentMethod || vatId !== old.vatId || (!old.invoiceInfo && !!invoiceInfo);
 }
-
-/** With a number for this change, behind those that staff have seen. */
-const numbered = (draft: OrderDraft): OrderDraft =>
-  withDraftItem(draft, "changes", [...(readDraftItem(draft, "changes") ?? []).slice(-20), generateUUID()]);
 
 /** Milliseconds before each look: another one's change may have been under way for long. */
 const looks = [2000, 6000, 22_000];

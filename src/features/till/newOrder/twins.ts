@@ -41,6 +41,12 @@ async function isCancelled(env: TwinsEnv, { order, since, waiterPin }: Twin, sig
   return false;
 }
 
+/** Leaves it to staff to cancel what is there twice. */
+export function tellOfTwin({ openMessageBox }: Pick<Session, "openMessageBox">, order: OrderInfo): void {
+  const title = translateWith("orderPrintout.orderNumber", { id: order.shortId ?? String(order.id) });
+  openMessageBox(simpleMessage({ title, message: translateText("views.newOrder.placedTwice") }));
+}
+
 async function cancelTwins(
   env: TwinsEnv,
   sent: SentOrder,
@@ -56,9 +62,7 @@ async function cancelTwins(
   if (!all.some(({ draft, order }) => order.id === placedId && isSameDraft(last, draft))) return;
   for (const { draft, order } of all) {
     if (order.id === placedId || !isOneOf(drafts, draft)) continue;
-    if (await isCancelled(env, { order, since, waiterPin }, signal)) continue;
-    const title = translateWith("orderPrintout.orderNumber", { id: order.shortId ?? String(order.id) });
-    env.openMessageBox(simpleMessage({ title, message: translateText("views.newOrder.placedTwice") }));
+    if (!(await isCancelled(env, { order, since, waiterPin }, signal))) tellOfTwin(env, order);
   }
 }
 

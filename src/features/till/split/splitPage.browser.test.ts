@@ -44,6 +44,9 @@ function open(
 ) {
   const held = { draft };
   const done: unknown[] = [];
+  /** All orders but this one. */
+  const others = newRef<readonly OrderInfo[]>([]);
+  const drafts = new Map<OrderId, OrderDraft>();
   const requests: SplitDineInOrderRequest[] = [];
   const location = { tag: "ServingLocation", areaId: 7, areaName: "Room", pointName: "1" };
   const placed = unsafeDecode(OrderInfo, {
@@ -59,19 +62,28 @@ function open(
   });
   const items = placed.items.map((lines) => lines.map((line) => ({ ...line, totalDiscount: moneyFromNumber(0) })));
   const order = { ...placed, items, ...bill };
+  const stored = newRef<OrderInfo>(order);
   const live = newRef<OrderInfo | undefined>(undefined);
+  const splitOff = ({ destination }: SplitDineInOrderRequest): void => {
+    for (const part of destination) {
+      const id = OrderId(order.id + 1 + drafts.size);
+      drafts.set(id, part.draft);
+      others.modify((before) => [...before, { ...order, id, restaurantId, shortId: undefined }]);
+    }
+  };
   const session = testSession({
     backend: {
-      getOrderDetails: async () => answered(failures.getOrderDetails, { order }),
-      getOrderDraft: async () => answered(failures.getOrderDraft, held.draft),
+      getOrderDetails: async () => answered(failures.getOrderDetails, { order: stored.read() }),
+      getOrderDraft: async ({ orderId }) => answered(failures.getOrderDraft, drafts.get(orderId) ?? held.draft),
       async splitDineInOrderRequest(request) {
         requests.push(request);
         return answer(request);
       },
     },
-    orderStore: { order: () => live.dynamic },
+    orderStore: { allOrders: others.dynamic, order: () => live.dynamic, syncNow: async () => {} },
     menuStore: { menusFull: constDyn(new Map([[restaurantId, usualMenu]])) },
     networkError: (error) => done.push(error),
+    openMessageBox: (message) => done.push(message),
     showMessage: (message) => done.push(message),
   });
   buildPage(() =>
@@ -82,7 +94,7 @@ function open(
       cancel: () => done.push("cancelled"),
     }),
   );
-  return { done, held, live, order, requests };
+  return { done, held, live, order, requests, splitOff, stored };
 }
 const cards = (): readonly string[] => lines(".split-receipt");
 const splitButton = (): HTMLElement => byId("Order.splitOrder");
@@ -181,6 +193,25 @@ test("a split whose answer got lost isn't made again", async () => {
   expect(requests).toHaveLength(1);
 });
 
+test("staff are told of each receipt that is there twice, since the browser has repeated the call", async () => {
+  const { done, order, splitOff } = open(draftOf(ordered("Soup", 3)), (request) => {
+    splitOff(request);
+    splitOff(request);
+    return success;
+  });
+  await vi.waitFor(() => byId("SourceOrder.0").querySelector("button")!.click());
+  pressId("Order.addSubOrder");
+  for (const receipt of [0, 1]) {
+    pressId("SourceOrder.0.1");
+    pressId(`Move.DestinationOrder.${receipt}`);
+    if (receipt === 0) byId("SourceOrder.0").querySelector("button")!.click();
+  }
+  split();
+  await vi.waitFor(() => expect(done).toHaveLength(3));
+  const told = (number: number) => expect.objectContaining({ title: expect.stringContaining(`${order.id + number}`) });
+  expect(done).toEqual(expect.arrayContaining(["left for 7", told(3), told(4)]));
+});
+
 test("what a colleague has added to the order meanwhile isn't lost", async () => {
   const { done, held, requests } = open(draftOf(ordered("Soup"), ordered("Tea")));
   await moveTea();
@@ -243,12 +274,18 @@ test("what has been billed before isn't divided, whatever address leads there", 
 });
 
 test("what a colleague has billed meanwhile isn't divided any more", async () => {
-  const { done, live, order, requests } = open(draftOf(ordered("Soup"), ordered("Tea")));
+  const { done, live, order, requests, stored } = open(draftOf(ordered("Soup"), ordered("Tea")));
   await moveTea();
   const { invoiceInfo, receiptInfo } = unsafeDecode(OrderInfo, wholeOrder);
+  const told = "Cannot edit order";
   for (const bill of [{ receiptInfo }, { invoiceInfo }]) {
     live.write({ ...order, ...bill });
     split();
   }
-  expect([done, requests]).toEqual([["Cannot edit order", "Cannot edit order"], []]);
+  expect(done).toEqual([told, told]);
+  live.write(order);
+  stored.write({ ...order, receiptInfo }); // the live data lag behind
+  split();
+  await vi.waitFor(() => expect(done).toEqual([told, told, told]));
+  expect(requests).toEqual([]);
 });

@@ -1,5 +1,4 @@
 import "../till.css";
-import type { Backend } from "../../../backend/backend.ts";
 import { utcToLocalDateTime } from "../../../core/localDateTime.ts";
 import { additiveSum } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
@@ -46,13 +45,20 @@ import type { SplitCards } from "./receiptCard.ts";
 import { addReceipt, splitReceipts } from "./receipts.ts";
 import type { SplitReceipts } from "./receipts.ts";
 import { keptOrder, splitOrder } from "./splitRequest.ts";
-import type { KeptOrder, SplitFailure, SplitOrder } from "./splitRequest.ts";
+import type { KeptOrder, SplitFailure } from "./splitRequest.ts";
 
 interface SplitOrderPageEnv extends Pick<
   Session,
-  "deliveryStore" | "globalInfo" | "logAnalytics" | "networkError" | "orderStore" | "showMessage" | "staffInfo"
+  | "backend"
+  | "deliveryStore"
+  | "globalInfo"
+  | "logAnalytics"
+  | "networkError"
+  | "openMessageBox"
+  | "orderStore"
+  | "showMessage"
+  | "staffInfo"
 > {
-  readonly backend: Pick<Backend, "getOrderDetails"> & SplitOrder["backend"];
   readonly menuStore: Pick<MenuStore, "menusFull">;
   readonly orderCompoundId: OrderCompoundId;
   /** Gets the room where the guests sit, once the order is split. */
@@ -108,7 +114,7 @@ const discountOf = (order: OrderInfo): Money =>
   additiveSum([...order.discounts.map(({ value }) => value), ...orderLines(order).map((line) => line.totalDiscount)]);
 
 function splitCall(env: SplitOrderPageEnv, { kept, order, receipts }: SplitState) {
-  const { backend, exit, logAnalytics, networkError, orderCompoundId: ids, showMessage } = env;
+  const { exit, logAnalytics, networkError, orderCompoundId: ids, showMessage } = env;
   const canSubmit = newRef(true);
   const tell = (failure: SplitFailure): void => {
     if (failure.tag === "Refused") networkError(failure.text);
@@ -140,7 +146,7 @@ function splitCall(env: SplitOrderPageEnv, { kept, order, receipts }: SplitState
       return ask({ header, accept, testId: "Order.splitWithoutDiscounts", yes: () => split(true) });
     }
     canSubmit.write(false);
-    call.run({ backend, ids, currency: shown.currency, kept: held, receipts: receipts.read() });
+    call.run({ env, ids, currency: shown.currency, kept: held, receipts: receipts.read() });
   }
   function submit(): void {
     logAnalytics("splitorder_submit");

@@ -1,6 +1,7 @@
-import type { Backend } from "../../../backend/backend.ts";
 import type { Result } from "../../../core/result.ts";
 import { equal } from "../../../core/schema.ts";
+import { startInBackground } from "../../../core/task.ts";
+import type { UUID } from "../../../core/uuid.ts";
 import type { Currency } from "../../../i18n/currency.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { CartState } from "../../../model/checkout/cartState.ts";
@@ -8,8 +9,15 @@ import type { SplitDineInOrderRequest } from "../../../model/checkout/checkoutCa
 import type { OrderDraft, OrderSplit } from "../../../model/checkout/checkoutRequest.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
+import type { OrderId } from "../../../model/ids.ts";
+import { splitObstacle } from "../../../model/orders/changeObstacles.ts";
+import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderCompoundId } from "../../../model/orders/orderInfo.ts";
+import type { Session } from "../../session.ts";
 import { checkoutErrorMessage } from "../newOrder/checkoutErrors.ts";
+import { candidates, newestOrderId, numbered } from "../newOrder/placedOrders.ts";
+import { tellOfTwin } from "../newOrder/twins.ts";
+import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { SplitReceipt, SplitReceipts } from "./receipts.ts";
 
 /** What the till has kept with an order. */
@@ -46,7 +54,10 @@ function splitRequest(
   { source, destinations }: SplitReceipts,
 ): Result<SplitDineInOrderRequest, string> {
   const splitOf = (receipt: SplitReceipt): OrderSplit => orderSplit(withReceipt(kept, receipt));
-  const [first, ...others] = destinations.filter(({ items }) => items.length > 0).map(splitOf);
+  const [first, ...others] = destinations
+    .filter(({ items }) => items.length > 0)
+    .map(splitOf)
+    .map((split) => ({ ...split, draft: numbered(split.draft) }));
   if (source.items.length === 0) return { ok: false, error: translateText("views.splitOrder.sourceOrderEmptyError") };
   if (!first) return { ok: false, error: translateText("views.splitOrder.destinationOrdersEmptyError") };
   const userNote = readDraftItem(kept.draft, "userNote");
@@ -64,8 +75,29 @@ function refusalText(currency: Currency, answer: Result<CheckoutResult<unknown>,
   return texts.length > 0 ? texts.join(", ") : translateText("_common.generic.errors.unknownError");
 }
 
+type SplitEnv = Pick<Session, "backend" | "openMessageBox" | "orderStore">;
+
+const numberOf = (draft: OrderDraft): UUID | undefined => readDraftItem(draft, "changes")?.at(-1);
+/** A browser repeats a call whose connection breaks, and the guests would pay for a receipt twice. */
+async function tellOfTwins(
+  env: SplitEnv,
+  { destination, restaurantId }: SplitDineInOrderRequest,
+  lastKnownId: OrderId,
+  signal: AbortSignal,
+): Promise<void> {
+  const awaited = new Set(destination.map(({ draft }) => numberOf(draft)));
+  const found = new Set<UUID | undefined>();
+  await env.orderStore.syncNow(signal);
+  for (const order of candidates({ lastKnownId, restaurantId }, env.orderStore.allOrders.read())) {
+    const kept = await env.backend.getOrderDraft(toOrderCompoundId(order), signal);
+    const number = kept.ok && kept.value ? numberOf(kept.value) : undefined;
+    if (found.has(number)) tellOfTwin(env, order);
+    else if (awaited.has(number)) found.add(number);
+  }
+}
+
 export interface SplitOrder {
-  readonly backend: Pick<Backend, "getOrderDraft" | "splitDineInOrderRequest">;
+  readonly env: SplitEnv;
   readonly ids: OrderCompoundId;
   readonly currency: Currency;
   /** As the receipts were made from it. */
@@ -82,20 +114,25 @@ export type SplitFailure =
  * tells whether it has been split, and nobody pays for a dish on two receipts.
  */
 export async function splitOrder(order: SplitOrder, signal: AbortSignal): Promise<Result<undefined, SplitFailure>> {
-  const { backend, ids, currency, kept, receipts } = order;
+  const { env, ids, currency, kept, receipts } = order;
+  const { backend } = env;
   const done = { ok: true, value: undefined } as const;
   const refused = (text: string) => ({ ok: false, error: { tag: "Refused", text } }) as const;
   const request = splitRequest(ids, kept, receipts);
   if (!request.ok) return refused(request.error);
 
   const rest = withReceipt(kept, receipts.source);
-  const before = await backend.getOrderDraft(ids, signal);
+  const before = await loadOrderWithDraft(env, ids, signal);
   if (!before.ok) return refused(before.error);
-  const present = keptOrder(before.value);
+  const present = keptOrder(before.value.draft);
   if (present && sameCart(present, rest)) return done;
+  const obstacle = splitObstacle(before.value.orderInfo); // the live data may lag behind
+  if (obstacle) return refused(translateText(obstacle));
   if (present && !sameCart(present, kept)) return { ok: false, error: { tag: "Changed", order: present } };
 
+  const lastKnownId = newestOrderId(env);
   const refusal = refusalText(currency, await backend.splitDineInOrderRequest(request.value, signal));
+  startInBackground((later) => tellOfTwins(env, request.value, lastKnownId, later));
   if (refusal === undefined) return done;
   const after = await backend.getOrderDraft(ids, signal);
   const left = after.ok ? keptOrder(after.value) : undefined;
