@@ -27,9 +27,11 @@ export interface CartPromotionalItem {
   readonly details: PromotionData;
 }
 
+export const isPromotionOn = ({ engineItem }: CartPromotionalItem): boolean => isEnabled(engineItem);
+
 /** What the item adds to the cart's total; a discount is negative. */
-export const cartPromotionalItemValue = ({ engineItem }: CartPromotionalItem): Money =>
-  (isEnabled(engineItem) ? engineItem.value : undefined) ?? noMoney;
+export const cartPromotionalItemValue = (item: CartPromotionalItem): Money =>
+  (isPromotionOn(item) ? item.engineItem.value : undefined) ?? noMoney;
 
 /** The items that are on or can be combined with all that are on, and the others. */
 export function splitSelectablePromotions(

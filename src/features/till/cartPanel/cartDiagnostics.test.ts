@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import { dishes, drinks, pizzas } from "../../../../sim/sampleIds.ts";
 import type { MenuEntityId } from "../../../core/uuid.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
-import type { AvailabilityStatus } from "../../../model/menu/weeklyAvailability.ts";
 import { emptyCart } from "../../cart/cart.ts";
 import type { Cart } from "../../cart/cart.ts";
 import { dishKey, orderedFrom, usualMenu, withMore } from "../../cart/cart.fixture.ts";
@@ -14,12 +13,11 @@ const cartOf = (...ids: readonly MenuEntityId[]): Cart =>
   ids.reduce((cart, id) => withMore(context, cart, dishKey(usualMenu.catalogue, id)), emptyCart);
 
 /** Severity, subject and text of each message; those in brackets don't hold up the order. */
-function messages(cart: Cart, { hasSubmitted = true, hour = 15, availability = undefined as Statuses } = {}) {
+function messages(cart: Cart, { hasSubmitted = true, hour = 15 } = {}) {
   const found = cartDiagnostics({
     cart: constDyn(cart),
     localTime: constDyn(wednesday(hour)),
     hasSubmitted: constDyn(hasSubmitted),
-    overrides: { promotionalItemsAvailability: availability },
   });
   return [...found.read()].flatMap(([{ tag }, list]) =>
     list.map(({ relevant, severity, summaryMessage }) => {
@@ -28,7 +26,6 @@ function messages(cart: Cart, { hasSubmitted = true, hour = 15, availability = u
     }),
   );
 }
-type Statuses = ReadonlyMap<number, AvailabilityStatus> | undefined;
 
 test("an empty order is wrong once somebody wants to accept it", () => {
   expect(messages(emptyCart, { hasSubmitted: false })).toEqual([]);
@@ -53,5 +50,4 @@ test("a promotion at the wrong time of the day counts while it is on", () => {
     engineItem: { ...item.engineItem, selection: { tag: "UserDisabled" as const } },
   }));
   expect(messages({ ...cart, promotionalItems }, { hour: 18 })).toEqual([`(${late})`]);
-  expect(messages(cart, { hour: 18, availability: new Map() })).toEqual([]);
 });

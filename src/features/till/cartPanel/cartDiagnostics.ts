@@ -1,7 +1,7 @@
 import type { LocalDateTime } from "../../../core/localDateTime.ts";
 import { equal, int } from "../../../core/schema.ts";
 import { intMap, SortedMap } from "../../../core/sortedMap.ts";
-import { combine, constDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
+import { combine, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
@@ -9,6 +9,7 @@ import { localizedTextFor } from "../../../model/menu/localizedText.ts";
 import { availabilityAt, AvailabilityStatus, availabilityText } from "../../../model/menu/weeklyAvailability.ts";
 import { isCartEmpty } from "../../cart/cart.ts";
 import type { Cart, CartLine } from "../../cart/cart.ts";
+import { isPromotionOn } from "../../cart/cartPromotionalItem.ts";
 import type { CartPromotionalItem } from "../../cart/cartPromotionalItem.ts";
 import { diagnosticsFor, mergeDiagnostics, orderKey, simpleDiagnostic } from "../diagnostics.ts";
 import type { Diagnostic, Diagnostics } from "../diagnostics.ts";
@@ -17,20 +18,12 @@ import type { Diagnostic, Diagnostics } from "../diagnostics.ts";
 type Availabilities = ReadonlyMap<number, AvailabilityStatus>;
 const Availabilities = intMap(int, AvailabilityStatus);
 
-/** Values that stand in for computed ones. */
-export interface NewOrderOverrides {
-  readonly promotionalItemsAvailability: Availabilities | undefined;
-}
 interface CartDiagnosticsEnv {
   readonly cart: Dynamic<Cart>;
   readonly localTime: Dynamic<LocalDateTime>;
   /** Whether staff have tried to accept the order. */
   readonly hasSubmitted: Dynamic<boolean>;
-  readonly overrides: NewOrderOverrides;
 }
-
-export const isPromotionOn = ({ engineItem: { selection } }: CartPromotionalItem): boolean =>
-  selection.tag === "AutoEnabled" || selection.tag === "UserEnabled";
 
 function lineDiagnostics({ errors = [] }: CartLine): readonly Diagnostic[] {
   if ("tag" in errors) return [simpleDiagnostic("Error", translateText("cart.errors.productCantBeOrdered"))];
@@ -57,8 +50,7 @@ function promotionDiagnostics(
 }
 
 /** What speaks against the cart's lines and promotions. */
-export function cartDiagnostics(env: CartDiagnosticsEnv): Dynamic<Diagnostics> {
-  const { cart, hasSubmitted, localTime, overrides } = env;
+export function cartDiagnostics({ cart, hasSubmitted, localTime }: CartDiagnosticsEnv): Dynamic<Diagnostics> {
   const computed = combine(
     cart,
     localTime,
@@ -71,9 +63,7 @@ export function cartDiagnostics(env: CartDiagnosticsEnv): Dynamic<Diagnostics> {
         ]),
       ),
   );
-  const availabilities = overrides.promotionalItemsAvailability
-    ? constDyn(overrides.promotionalItemsAvailability)
-    : uniqDynBy((before, now) => equal(Availabilities, before, now), computed);
+  const availabilities = uniqDynBy((before, now) => equal(Availabilities, before, now), computed);
   return combine(cart, hasSubmitted, availabilities, (held, submitted, statuses) => {
     const orderEmpty = simpleDiagnostic("Error", translateText("views.newOrder.orderEmpty"));
     return mergeDiagnostics([

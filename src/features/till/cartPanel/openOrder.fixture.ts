@@ -60,7 +60,6 @@ export function openOrder({ menu = usualMenu, answer = (): Answer => ({ ok: fals
       cart: held.cart,
       localTime: time.dynamic,
       hasSubmitted: hasSubmitted.dynamic,
-      overrides: { promotionalItemsAvailability: undefined },
     }),
     deliveryPrice,
     packagingContainersCost,

@@ -36,11 +36,10 @@ import { actionLink } from "../../../ui/link.ts";
 import { listCheckbox, listItemLink } from "../../../ui/listItems.ts";
 import { cartExtraDiscount } from "../../cart/cart.ts";
 import type { Cart, ValuedExtraDiscount } from "../../cart/cart.ts";
-import { cartPromotionalItemValue, splitSelectablePromotions } from "../../cart/cartPromotionalItem.ts";
+import { cartPromotionalItemValue, isPromotionOn, splitSelectablePromotions } from "../../cart/cartPromotionalItem.ts";
 import type { CartPromotionalItem } from "../../cart/cartPromotionalItem.ts";
 import { diagnosticLine, diagnosticsForKey } from "../diagnostics.ts";
 import type { Diagnostic, Diagnostics } from "../diagnostics.ts";
-import { isPromotionOn } from "./cartDiagnostics.ts";
 import { couponLine } from "./coupon.ts";
 import type { CouponLineEnv } from "./coupon.ts";
 

@@ -28,7 +28,6 @@ import { defaultSplitProductKey } from "../../cart/defaultKeys.ts";
 import type { ProductEntry } from "../../cart/defaultKeys.ts";
 import type { MenuEnv } from "../../cart/menuEnv.ts";
 import { cartDiagnostics } from "../cartPanel/cartDiagnostics.ts";
-import type { NewOrderOverrides } from "../cartPanel/cartDiagnostics.ts";
 import { cartLines } from "../cartPanel/cartLines.ts";
 import type { CartActions } from "../newOrder/currentCart.ts";
 
@@ -110,11 +109,10 @@ export interface LastOrderEnv {
   readonly cartActions: CartActions;
   /** The draft's entries; "addedLastOrder" is the tiles' own. */
   readonly draftOrderStorage: Storage;
-  readonly overrides: NewOrderOverrides;
 }
 /** What the caller had last time; one touch puts it into the cart. */
 export function lastOrderBlock(env: LastOrderEnv, { fulfillmentMethod, items }: OrderSummary): void {
-  const { cartActions, currency, draftOrderStorage, menu, menuEnv, now, overrides } = env;
+  const { cartActions, currency, draftOrderStorage, menu, menuEnv, now } = env;
   const wanted = items.flatMap((item) => reorderedItem(menu.catalogue, item));
   const cart = menuEnv.map((present) => cartWithLines(menu, resolveLines({ menu, menuEnv: present }, wanted)));
   if (isCartEmpty(cart.read())) return;
@@ -129,7 +127,7 @@ export function lastOrderBlock(env: LastOrderEnv, { fulfillmentMethod, items }: 
       });
     }
   }
-  const diagnostics = cartDiagnostics({ cart, localTime: now, hasSubmitted: isAdded.dynamic, overrides });
+  const diagnostics = cartDiagnostics({ cart, localTime: now, hasSubmitted: isAdded.dynamic });
   const look = [
     withClass("section--with-margin"),
     dynClassUnless(isAdded.dynamic, "section--interactive"),

@@ -59,7 +59,6 @@ export function openTiles({
     menuProductsOrder: menuProductsOrder.dynamic,
     isTablet: isTablet.dynamic,
     draftOrderStorage: storage,
-    overrides: { promotionalItemsAvailability: undefined },
     logAnalytics,
   };
   return { ...order, env, events, isTablet, menuProductsOrder, opened, selectedSection, tileLayout };

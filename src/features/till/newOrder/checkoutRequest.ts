@@ -1,17 +1,18 @@
 import type { Locale } from "../../../i18n/locale.ts";
 import type { PlacePhoneOrderRequest, ValidatePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
-import type { OrderId, RestaurantId } from "../../../model/ids.ts";
+import type { RestaurantId } from "../../../model/ids.ts";
 import type { VekConfirmationType } from "../../../model/orders/confirmation.ts";
 import type { Cart } from "../../cart/cart.ts";
 import { checkoutItems, checkoutTrackingData } from "../../cart/checkoutParts.ts";
 import { checkoutPromotionalItems } from "../../cart/storedPromotionalItems.ts";
 import type { NewOrderFormResult } from "../customer/formResult.ts";
 
+/** The order as staff want it. Whether it replaces one that is there is known only in its turn. */
+export type WantedOrder = Omit<PlacePhoneOrderRequest, "existingOrderId">;
+
 interface OrderToPlace {
   readonly restaurantId: RestaurantId;
-  /** The order that this one replaces. */
-  readonly existingOrderId: OrderId | undefined;
   readonly cart: Cart;
   readonly form: NewOrderFormResult;
   readonly locale: Locale;
@@ -19,8 +20,8 @@ interface OrderToPlace {
   readonly vekConfirmationType: VekConfirmationType;
 }
 
-export function buildPlacePhoneOrderRequest(order: OrderToPlace): PlacePhoneOrderRequest {
-  const { cart, draft, existingOrderId, form, locale, restaurantId, vekConfirmationType } = order;
+export function buildPlacePhoneOrderRequest(order: OrderToPlace): WantedOrder {
+  const { cart, draft, form, locale, restaurantId, vekConfirmationType } = order;
   const { customer, fulfillmentMethod, fulfillmentTime, origin, paymentMethod, userNote, vatId } = form;
   const { couponCode, extraDiscount } = cart;
   return {
@@ -45,7 +46,6 @@ export function buildPlacePhoneOrderRequest(order: OrderToPlace): PlacePhoneOrde
       vatId,
       waiterPin: undefined,
     },
-    existingOrderId,
     fulfillmentTime: fulfillmentTime.time,
     origin,
     trackingData: checkoutTrackingData(cart),
@@ -53,17 +53,14 @@ export function buildPlacePhoneOrderRequest(order: OrderToPlace): PlacePhoneOrde
   };
 }
 
-export const validationOf = ({
+export const validationOf = ({ checkoutRequest, fulfillmentTime, origin }: WantedOrder): ValidatePhoneOrderRequest => ({
   checkoutRequest,
   fulfillmentTime,
   origin,
-}: PlacePhoneOrderRequest): ValidatePhoneOrderRequest => ({ checkoutRequest, fulfillmentTime, origin });
+});
 
 /** The same order, taken by whoever has that PIN. */
-export const withWaiterPin = (
-  waiterPin: number | undefined,
-  request: PlacePhoneOrderRequest,
-): PlacePhoneOrderRequest => ({
+export const withWaiterPin = (waiterPin: number | undefined, request: WantedOrder): WantedOrder => ({
   ...request,
   checkoutRequest: { ...request.checkoutRequest, waiterPin },
 });

@@ -7,13 +7,13 @@ import { newCall } from "../../../fennic/call.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { translateText } from "../../../i18n/texts.ts";
-import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { Owed } from "../../../stores/owedWork.ts";
 import { pinStep } from "../../../ui/pinStep.ts";
 import { invoiceCheck } from "../editedInvoice.ts";
 import { withWaiterPin } from "./checkoutRequest.ts";
+import type { WantedOrder } from "./checkoutRequest.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
 import { areOfOneCart, isSameDraft, lineNumbers, newestOrderId } from "./placedOrders.ts";
 import type { PlacedOrder } from "./placedOrders.ts";
@@ -39,7 +39,7 @@ function workId({ draft, originalOrderInfo: old, owedWork }: NewOrderEnv): strin
 const longestSilence = 3000;
 
 interface Placing extends PlacingState {
-  readonly place: (request: PlacePhoneOrderRequest) => void;
+  readonly place: (request: WantedOrder) => void;
 }
 /** Places the order and leads to it, also when the answer gets lost and the order turns up by itself. */
 function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
@@ -133,7 +133,7 @@ interface FinalSteps extends PlacingState {
   readonly start: () => void;
 }
 /** From the complete order to the placed one: the PIN, the invoice that will change with it, and the call. */
-export function finalSteps(env: NewOrderEnv, currentRequest: () => PlacePhoneOrderRequest | undefined): FinalSteps {
+export function finalSteps(env: NewOrderEnv, currentRequest: () => WantedOrder | undefined): FinalSteps {
   const { isSharedAccount } = env.staffInfo;
   const { place, ...state } = orderPlacing(env, () => isSharedAccount && pin.refused());
   const checkInvoice = invoiceCheck(env.originalOrderInfo);

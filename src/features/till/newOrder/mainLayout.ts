@@ -177,11 +177,11 @@ function tabsOf(isWide: boolean, { cart, customer, menu }: Panes): readonly Swip
 }
 
 function acceptButton({ env, state, submission }: MainLayoutOptions): void {
-  const { logAnalytics, mode, restaurant } = env;
+  const { logAnalytics, originalOrderInfo, restaurant } = env;
   const { cart, form, grandTotal, tab } = state;
   const { goToMissingField, isOnItsWay, proceed } = submission;
   function accept(): void {
-    logAnalytics(mode.tag === "EditingOrder" ? "neworder_acceptedit" : "neworder_acceptnew");
+    logAnalytics(originalOrderInfo ? "neworder_acceptedit" : "neworder_acceptnew");
     const isAtCustomer = tab.currentChoice.read() === "TabDelivery";
     if (isAtCustomer && isCartEmpty(cart.read())) tab.currentChoice.write("TabMenu");
     else if (!isAtCustomer && form.customerStatus.read() !== "CustomerValid") {
@@ -219,8 +219,9 @@ export function newOrderMainLayout(options: MainLayoutOptions): void {
   );
   fixedFooter(alwaysTrue, "SpaceBetween", () => {
     const props = [disabledWhen(isOnItsWay)];
-    if (env.mode.tag === "CreatingOrder") rejectActionButton(resetOrder, props);
-    else mdcTextButton(resetOrder, props, () => text(translateText("views.newOrder.discardChanges")));
+    if (env.originalOrderInfo) {
+      mdcTextButton(resetOrder, props, () => text(translateText("views.newOrder.discardChanges")));
+    } else rejectActionButton(resetOrder, props);
     el("div", [withClass("order-progress")], () => whenDyn(isRunning, mdcIndeterminateProgress));
     acceptButton(options);
   });

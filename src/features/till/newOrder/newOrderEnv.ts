@@ -3,7 +3,7 @@ import type { UTCTime } from "../../../core/utcTime.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import type { Ref } from "../../../fennic/ref.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
-import type { OrderId, RestaurantId } from "../../../model/ids.ts";
+import type { RestaurantId } from "../../../model/ids.ts";
 import type { Weights } from "../../../model/menu/crossSelling.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
@@ -15,8 +15,6 @@ import type { Session } from "../../session.ts";
 import type { MenuPanelChoice } from "../menu/sections.ts";
 import type { OpenDraft } from "./orderDraft.ts";
 import type { PlacementEnv } from "./placement.ts";
-
-type OrderEditMode = { readonly tag: "CreatingOrder" } | { readonly tag: "EditingOrder"; readonly contents: OrderId };
 
 type OfSession =
   | "backButtonClicked"
@@ -52,7 +50,6 @@ export interface NewOrderEnv extends PlacementEnv, Pick<Session, OfSession> {
   readonly time: Dynamic<UTCTime>;
   /** For an accept: a terminal that has slept would take the order for hours ago. */
   readonly renewTime: () => void;
-  readonly mode: OrderEditMode;
   /** As it was before the change; absent for a new order, like its draft and what loads it anew. */
   readonly originalOrderInfo: OrderInfo | undefined;
   readonly originalDraft: OrderDraft | undefined;

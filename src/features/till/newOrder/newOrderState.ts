@@ -18,7 +18,6 @@ import { orderDraftItems } from "../../../model/storedItems.ts";
 import type { OrderedItem } from "../../cart/cart.ts";
 import { makeMenuEnv } from "../../cart/menuEnv.ts";
 import type { MenuEnv } from "../../cart/menuEnv.ts";
-import type { NewOrderOverrides } from "../cartPanel/cartDiagnostics.ts";
 import { newOrderFormState } from "../customer/formState.ts";
 import { storedMenuProductsOrder, storedTileLayout } from "../menu/menuSettings.ts";
 import { currentCart } from "./currentCart.ts";
@@ -46,7 +45,6 @@ export interface NewOrderState extends CurrentCart, Totals {
   readonly route: Ref<NewOrderRoute>;
   readonly tileLayout: Ref<TileLayout>;
   readonly menuProductsOrder: Ref<MenuProductsOrder>;
-  readonly overrides: NewOrderOverrides;
   /** Each press of the accept button. */
   readonly accepted: RootEvent<void>;
   /** The screen stands. */
@@ -69,7 +67,7 @@ function currentTab({ draft, isTablet }: NewOrderEnv): ChoiceRef<NewOrderTab> {
   return tab;
 }
 
-export function newOrderState(overrides: NewOrderOverrides, env: NewOrderEnv): NewOrderState {
+export function newOrderState(env: NewOrderEnv): NewOrderState {
   const { draft, lastOrderSummary, logAnalytics, menu, restaurant, storage, time, trackEvent, tz } = env;
   const rendering = newTimeTrace(trackEvent, "new_order");
   rendering.start();
@@ -114,7 +112,6 @@ export function newOrderState(overrides: NewOrderOverrides, env: NewOrderEnv): N
     menuProductsOrder: storedMenuProductsOrder(storage),
     method,
     onRendered: rendering.finish,
-    overrides,
     route: newRef<NewOrderRoute>({ tag: "NewOrderMain" }),
     tab: currentTab(env),
     tileLayout: storedTileLayout(logAnalytics, storage),

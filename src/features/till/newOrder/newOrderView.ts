@@ -131,7 +131,6 @@ function mainPanes(env: NewOrderEnv, state: NewOrderState, { diagnostics }: Subm
         lastOrderSummary,
         recentlyOrderedItems,
         draftOrderStorage: env.draft.storage,
-        overrides: state.overrides,
         logAnalytics,
       }),
     cart: () =>
@@ -256,12 +255,12 @@ function shownWhile(isShown: Dynamic<boolean>, page: HTMLElement): void {
 
 /** The till: an order that is being taken, or changed. */
 export function newOrderScreen(env: NewOrderEnv): void {
-  const state = newOrderState({ promotionalItemsAvailability: undefined }, env);
+  const state = newOrderState(env);
   const { route } = state;
   const submission = orderSubmission(env, state);
   followSelection(env, state);
   watchAvailability(env, state);
-  const resetOrder = clearOrderConfirmationDialog(env.mode.tag === "EditingOrder", () => {
+  const resetOrder = clearOrderConfirmationDialog(env.originalOrderInfo !== undefined, () => {
     env.draft.close();
     env.exit();
   });

@@ -45,7 +45,7 @@ function offMenuDiagnostics(env: NewOrderEnv, { products }: Cart): Diagnostics {
 /** What speaks against the order: here, and for the backend when it was asked last. */
 export function orderDiagnostics(
   env: NewOrderEnv,
-  { cart, form, localTime, method, overrides }: NewOrderState,
+  { cart, form, localTime, method }: NewOrderState,
   hasSubmitted: Dynamic<boolean>,
   validation: Dynamic<CheckoutResult<unknown> | undefined>,
 ): Dynamic<Diagnostics> {
@@ -60,7 +60,7 @@ export function orderDiagnostics(
     combine(method.choice.currentChoice.dynamic, form.addressLookup, addressDiagnostics),
     formErrors,
     cart.map((held) => offMenuDiagnostics(env, held)),
-    cartDiagnostics({ cart, hasSubmitted, localTime, overrides }),
+    cartDiagnostics({ cart, hasSubmitted, localTime }),
     validation.map((result) => (result ? validationDiagnostics(env.restaurant.currency, result) : none)),
     (...all) => mergeDiagnostics(all),
   );

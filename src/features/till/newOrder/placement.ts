@@ -18,6 +18,7 @@ import type { Note, Owed, Parts } from "../../../stores/owedWork.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
+import type { WantedOrder } from "./checkoutRequest.ts";
 import { withNamesOf } from "./dishesOffMenu.ts";
 import { readStoredDraft } from "./orderDraft.ts";
 import { areOfOneCart, isOneOf, isSameDraft, numbered, orderOnceShown, shownOrders } from "./placedOrders.ts";
@@ -135,7 +136,7 @@ export interface Placement {
   readonly id: string;
   /** What staff have found, if nothing has been sent before. */
   readonly known: Pick<SentOrder, "drafts" | "lastKnownId" | "old">;
-  readonly request: PlacePhoneOrderRequest;
+  readonly request: WantedOrder;
 }
 
 /** Undefined when the answer gets lost. */

@@ -7,7 +7,6 @@ import { newRef } from "../../../fennic/ref.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText } from "../../../i18n/texts.ts";
-import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
 import { readDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
@@ -20,6 +19,7 @@ import { hasNoRelevantDiagnostic } from "../diagnostics.ts";
 import type { Diagnostics } from "../diagnostics.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { buildPlacePhoneOrderRequest, validationOf } from "./checkoutRequest.ts";
+import type { WantedOrder } from "./checkoutRequest.ts";
 import { finalSteps } from "./finalSteps.ts";
 import { diagnosticsDialog } from "./newOrderDialogs.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
@@ -49,9 +49,9 @@ export interface Submission {
 
 /** Makes the request anew at each tap, so that it has what was chosen last. */
 function requestMaker(
-  { draft, mode, phone, restaurant }: NewOrderEnv,
+  { draft, phone, restaurant }: NewOrderEnv,
   { cart, form }: NewOrderState,
-): () => PlacePhoneOrderRequest | undefined {
+): () => WantedOrder | undefined {
   const locale = currentLocale();
   return () => {
     const result = form.result.read();
@@ -59,7 +59,6 @@ function requestMaker(
     return buildPlacePhoneOrderRequest({
       cart: cart.read(),
       draft: draft.read(),
-      existingOrderId: mode.tag === "EditingOrder" ? mode.contents : undefined,
       form: result.value,
       locale,
       restaurantId: restaurant.id,

@@ -68,7 +68,6 @@ type OfVisit =
   | "menu"
   | "mInitialDineInLocation"
   | "mInitialFulfillmentMethod"
-  | "mode"
   | "originalDraft"
   | "originalOrderInfo"
   | "phone"
@@ -124,9 +123,8 @@ export function newOrderInitFlow(env: NewOrderInitEnv): () => void {
 /** How the order screen is opened for each mode. */
 function initialOrder(
   mode: NewOrderInitMode,
-): Pick<NewOrderEnv, "mode" | "mInitialDineInLocation" | "mInitialFulfillmentMethod"> {
+): Pick<NewOrderEnv, "mInitialDineInLocation" | "mInitialFulfillmentMethod"> {
   return {
-    mode: "orderId" in mode ? { tag: "EditingOrder", contents: mode.orderId } : { tag: "CreatingOrder" },
     mInitialDineInLocation: "dineInLocation" in mode ? mode.dineInLocation : undefined,
     mInitialFulfillmentMethod:
       "fulfillmentMethod" in mode ? mode.fulfillmentMethod : "dineInLocation" in mode ? "DineIn" : undefined,
