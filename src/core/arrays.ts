@@ -2,6 +2,9 @@ import { compareValues } from "./schema.ts";
 
 type Key = string | number;
 
+export const sameItems = <T>(a: readonly T[], b: readonly T[]): boolean =>
+  a.length === b.length && a.every((item, i) => item === b[i]);
+
 /** The ordering of optional values in which the absent ones come last. */
 export const ordNothingLast =
   <T>(compare: (a: T, b: T) => number) =>

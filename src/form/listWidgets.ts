@@ -1,3 +1,4 @@
+import { sameItems } from "../core/arrays.ts";
 import { el } from "../fennic/dom/builder.ts";
 import type { Prop } from "../fennic/dom/builder.ts";
 import { dynListWithIndex } from "../fennic/dom/dynList.ts";
@@ -45,9 +46,4 @@ export const createNewListItemProps = <F extends Form<unknown>>(list: ListForm<F
 export const mappingItemsWidget = <K, F extends Form<unknown>>(
   mapping: MappingForm<K, F>,
   render: (item: MappingItem<K, F>) => void,
-): void =>
-  dynWidgetWithUniq(
-    (a, b) => a.length === b.length && a.every((item, i) => item === b[i]),
-    mappingItemsDyn(mapping),
-    (items) => items.forEach(render),
-  );
+): void => dynWidgetWithUniq(sameItems, mappingItemsDyn(mapping), (items) => items.forEach(render));

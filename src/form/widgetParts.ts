@@ -1,3 +1,4 @@
+import { sameItems } from "../core/arrays.ts";
 import { equal } from "../core/schema.ts";
 import type { Schema } from "../core/schema.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
@@ -9,12 +10,9 @@ import type { SelectEntry, SelectOption } from "../fennic/dom/select.ts";
 import { afterPress } from "./afterPress.ts";
 import type { Field } from "./fieldOperations.ts";
 
-const sameTexts = (a: readonly string[], b: readonly string[]): boolean =>
-  a.length === b.length && a.every((message, i) => message === b[i]);
-
 /** A field's messages below each other, in the classes of the control that they belong to; nothing while there are none. */
 export const errorLine = ({ displayedErrors }: Field, lineClass: string, messageClass = ""): void =>
-  dynWidgetWithUniq(sameTexts, afterPress(displayedErrors), (messages) => {
+  dynWidgetWithUniq(sameItems, afterPress(displayedErrors), (messages) => {
     if (messages.length === 0) return;
     el("div", [withClass(lineClass)], () =>
       messages.forEach((message) => el("div", [withClass(messageClass)], () => text(message))),

@@ -1,3 +1,4 @@
+import { sameItems } from "../core/arrays.ts";
 import { onCleanup } from "../core/environment.ts";
 import { array, equal } from "../core/schema.ts";
 import { el, elWithNode, text } from "../fennic/dom/builder.ts";
@@ -217,8 +218,6 @@ function phoneCallBanner(call: RestaurantPhoneCall, { phoneCallsStore, goToNewPh
   };
 }
 
-const sameTexts = (a: readonly string[], b: readonly string[]): boolean =>
-  a.length === b.length && a.every((line, i) => line === b[i]);
 const phoneCalls = array(RestaurantPhoneCall);
 
 const live = (body: () => void, props: readonly Prop[] = []): HTMLElement =>
@@ -248,7 +247,7 @@ export function banners(toolbar: HTMLElement, info: GlobalInfo): void {
   const newOrders = live(
     () =>
       whenDyn(info.incomingOrdersNotification, () =>
-        dynWidgetWithUniq(sameTexts, incoming, (lines) => showBanner(incomingOrdersBanner(lines, info))),
+        dynWidgetWithUniq(sameItems, incoming, (lines) => showBanner(incomingOrdersBanner(lines, info))),
       ),
     [stuckBelow(toolbar)],
   );
@@ -265,7 +264,7 @@ export function banners(toolbar: HTMLElement, info: GlobalInfo): void {
   }, [stuckBelow(toolbar, newOrders)]);
   live(() => {
     const cancelled = externallyInvalidatedOrders.map((orders) => orders.map(cancelledOrderLine));
-    dynWidgetWithUniq(sameTexts, cancelled, (lines) => {
+    dynWidgetWithUniq(sameItems, cancelled, (lines) => {
       if (lines.length > 0) showBanner(externallyInvalidatedOrdersBanner(lines, info));
     });
     whenDyn(info.upgradeStore.upgradeAvailable, () => showBanner(upgradeBanner(info)));

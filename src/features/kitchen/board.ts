@@ -1,4 +1,5 @@
 import type { Backend } from "../../backend/backend.ts";
+import { sameItems } from "../../core/arrays.ts";
 import { equal, optional } from "../../core/schema.ts";
 import { startTask } from "../../core/task.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
@@ -110,8 +111,6 @@ const sameSource = (a: CardSource, b: CardSource): boolean =>
   equal(OrderInfo, a.order, b.order) &&
   equal(KitchenItemSplit, a.split, b.split) &&
   equal(optional(KitchenCourierPickup), a.courierPickup, b.courierPickup);
-const sameElements = <T>(a: readonly T[], b: readonly T[]): boolean =>
-  a.length === b.length && a.every((element, i) => element === b[i]);
 
 /** What the counter has put away the kitchen may still have to make. */
 const kitchenOrders = ({ orderStore, ...staff }: KitchenPageEnv): Dynamic<readonly OrderInfo[]> =>
@@ -138,7 +137,7 @@ function cardSources(env: KitchenPageEnv, orders: Dynamic<readonly OrderInfo[]>)
         const old = known.get(source.order.id);
         return old && sameSource(old, source) ? old : source;
       });
-      return sameElements(kept, before) ? undefined : kept;
+      return sameItems(kept, before) ? undefined : kept;
     },
     sources.read(),
     dynChanges(sources),

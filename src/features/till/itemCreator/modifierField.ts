@@ -1,3 +1,4 @@
+import { sameItems } from "../../../core/arrays.ts";
 import { onCleanup } from "../../../core/environment.ts";
 import { multiSetCount, multiSetDistinct, multiSetEmpty } from "../../../core/multiSet.ts";
 import { optional } from "../../../core/schema.ts";
@@ -170,11 +171,7 @@ function chosenItemsBox(look: ItemLook, group: ModifierGroup, open: () => void):
     el("span", [...name, attr("aria-haspopup", "dialog")], () => text(modifierName));
     el("i", [withClass("mdc-select__dropdown-icon")]);
     el("div", [withClass("mdc-chip-set")], () =>
-      dynWidgetWithUniq(
-        (a, b) => a.length === b.length && a.every((item, i) => item === b[i]),
-        chosen,
-        (items) => items.forEach((item) => modifierItemChip({ look, group, item })),
-      ),
+      dynWidgetWithUniq(sameItems, chosen, (items) => items.forEach((item) => modifierItemChip({ look, group, item }))),
     );
     el("span", [withClass("mdc-line-ripple")]);
   });

@@ -1,3 +1,4 @@
+import { sameItems } from "../../../core/arrays.ts";
 import { naturalCompare } from "../../../core/naturalSort.ts";
 import { scopedTasks } from "../../../core/task.ts";
 import { delay, hostTimer } from "../../../core/timer.ts";
@@ -95,11 +96,9 @@ export function productGrid(env: ProductTilesEnv, { atMost, heading, tiles }: Pr
         .map(({ item }) => item),
     ];
   });
-  const isSame = (a: readonly Item[], b: readonly Item[]): boolean =>
-    a.length === b.length && a.every((item, i) => item === b[i]);
   // The grid writes the touched tile's action into it.
   const touched = new Ref<Action | undefined>(constDyn(undefined), (f) => f(undefined)?.());
-  tilesGrid(uniqDynBy(isSame, items), touched);
+  tilesGrid(uniqDynBy(sameItems, items), touched);
 }
 
 const filledScreen = 100;
