@@ -261,13 +261,23 @@ test("a question without content is its header; an answer closes the dialog, the
   expect(heard).toEqual(["no", "yes"]);
 });
 
-test("a message box acts, then closes", async () => {
+test("each message waits for the one before, and its button acts once", async () => {
   const action = vi.fn<() => void>();
   const show = build(messageBox);
-  show({ ...simpleMessage({ title: undefined, message: "Printed" }), mAction: { label: "Again", action } });
-  expect(dialogs()).toEqual(["PrintedCloseAgain"]);
-  find("[data-field-id='MessageBox.action']").click();
+  const lost = simpleMessage({ title: undefined, message: "Lost" });
+  show({ ...lost, mAction: { label: "Again", action } });
+  show(lost);
+  show(lost); // of another ticket
+  expect(dialogs()).toEqual(["LostCloseAgain"]);
+  await userEvent.click(find("[data-field-id='MessageBox.action']"));
   expect(action).toHaveBeenCalledTimes(1);
+  async function closeNext(): Promise<void> {
+    await vi.waitFor(() => expect(dialogs()).toEqual(["LostClose"]));
+    await userEvent.click(find("[data-field-id='MessageBox.close']"));
+    await vi.waitFor(() => expect(document.querySelector(".mdc-dialog--closing")).toBeNull());
+  }
+  await closeNext();
+  await closeNext();
   await gone();
 });
 

@@ -1,12 +1,13 @@
 import { text } from "../fennic/dom/builder.ts";
 import { withClass, withClassWhen } from "../fennic/dom/props.ts";
-import { constDyn, forEachDyn } from "../fennic/dynamic.ts";
+import { constDyn, forEachDyn, uniqDynBy } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
+import { newRef, Ref } from "../fennic/ref.ts";
 import { translateText } from "../i18n/texts.ts";
 import { withFieldId } from "./action.ts";
 import { autofocus, testIdAttr } from "./attributes.ts";
 import { dialogButton } from "./buttons.ts";
-import { dialogActions, dialogContent, dialogSurface, dialogTitle, makeDialog } from "./dialog.ts";
+import { dialogActions, dialogContent, dialogSurface, dialogTitle, dialogWhileJust, makeDialog } from "./dialog.ts";
 
 interface Question {
   readonly header: string;
@@ -59,9 +60,15 @@ export const simpleMessage = ({ title, message }: Pick<Message, "title" | "messa
   mAction: undefined,
 });
 
-/** Made once for a session; the returned function shows a message. */
-export const messageBox = (): ((message: Message) => void) =>
-  makeDialog(({ title, message, closeLabel, mAction }, close) =>
+/** Made once for a session; the returned function shows a message, once those before it have been read. */
+export function messageBox(): (message: Message) => void {
+  const waiting = newRef<readonly Message[]>([]);
+  const first = uniqDynBy(
+    (a, b) => a === b,
+    waiting.dynamic.map(([message]) => message),
+  );
+  const shown = new Ref(first, () => waiting.modify((all) => all.slice(1)));
+  dialogWhileJust(shown, ({ title, message, closeLabel, mAction }, close) =>
     dialogSurface(() => {
       if (title !== undefined) dialogTitle(() => text(title));
       dialogContent(() => text(message));
@@ -79,3 +86,5 @@ export const messageBox = (): ((message: Message) => void) =>
       });
     }),
   );
+  return (message) => waiting.modify((all) => [...all, { ...message }]); // the same one may come twice
+}

@@ -56,6 +56,25 @@ test("a document for one printer comes out there, whichever terminal operates it
   expect(paper.kitchen.map(({ text }) => text.trim())).toEqual(["For Kitchen"]);
 });
 
+test("a printer that takes no tickets of other terminals is told of in one box, however often they are tried", async () => {
+  const posnet = await startPosnetPrinter(simulator.world);
+  cleanups.push(() => posnet.close());
+  await posnet.setFaults({ refuse: { command: "formstart", code: 2000 } });
+  const info = { tag: "FiscalNetworkPrinter", host: "127.0.0.1", port: posnet.port, protocol: "Posnet" } as const;
+  simulator.world.printers.update(PrinterId(2), () => ({ info }));
+  const [manager, cook] = [await terminal("1001"), await terminal("1003")];
+  await expect.poll(() => manager.print.lookupPrinter(PrinterId(2)).read()).toBeDefined();
+  const document = textLines(defaultStyle, "Ticket");
+  await manager.print.printOnPrinter(PrinterId(2), { title: "Ticket", document }, signal);
+  const notices = () => cook.seen.filter((text) => text.startsWith("Printer error: Bar: "));
+  for (const tries of [1, 2, 3]) {
+    cook.print.performPrintJobsSync();
+    await expect.poll(() => notices().length).toBeGreaterThanOrEqual(tries);
+  }
+  const boxes = cook.seen.filter((text) => /^Printer error: (?!Bar: )/.test(text));
+  expect(boxes).toHaveLength(1);
+});
+
 test("two orders at the same moment come out once at each printer, with the dishes that it is there for", async () => {
   const [manager, cook] = [await terminal("1001"), await terminal("1003")];
   const [first, second] = [newOrder(), newOrder()];

@@ -140,6 +140,12 @@ function startRemotePrinting(
 ): void {
   const { device, backend, timer, userStorage } = options;
   const own = filterPrinters(printerStore, ({ operatedByThisTerminal }) => operatedByThisTerminal);
+  const told = new Set<string>();
+  /** What fails is tried again at every look: staff read of it once, until something has come out. */
+  const openMessageBox: OpenMessageBox = (problem) => {
+    if (!told.has(problem.message)) env.openMessageBox(problem);
+    told.add(problem.message);
+  };
   startRemotePrintJobListeners(
     {
       backend,
@@ -149,7 +155,10 @@ function startRemotePrinting(
       syncEvent,
       accountId: env.accountId,
       printers: combine(own, isOurDuty, (printers, isOurs) => (isOurs ? printers.map(({ printer }) => printer) : [])),
-      print: (job, signal) => printOnManagedPrinter(env, job, signal),
+      async print(job, signal) {
+        await printOnManagedPrinter({ ...env, openMessageBox }, job, signal);
+        told.clear();
+      },
     },
     device.pollingInterval * 1000,
   );
