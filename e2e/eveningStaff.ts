@@ -72,7 +72,7 @@ export async function openStaff({ openAs }: Terminals, fiscal: Device, hear: (by
 
 /** Closes what is still open on the screen, or has a printer try again. What staff were asked last, and leave, isn't done. */
 export async function clearScreen({ notices }: Evening, { name: by, page }: Person, isAgain: boolean): Promise<void> {
-  for (let i = 0; i < 3 && (await dialog(page).first().isVisible()); i++) {
+  for (let i = 0; i < 10 && (await dialog(page).first().isVisible()); i++) {
     const again = dialog(page).getByText("Try again", { exact: true });
     if (isAgain && (await again.isVisible())) await again.click({ timeout: 1000 }).catch(() => {}); // it may close by itself
     else {

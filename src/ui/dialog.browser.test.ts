@@ -23,7 +23,7 @@ import {
   makeSimpleDialog,
 } from "./dialog.ts";
 import type { DialogStatus } from "./dialog.ts";
-import { ignoreEarlierTaps, watchPage } from "./dialogStack.ts";
+import { dismissDialog, ignoreEarlierTaps, watchPage } from "./dialogStack.ts";
 import { contentWrapper } from "./elements.ts";
 import { confirmDialog, messageBox, simpleMessage } from "./messageBox.ts";
 import { build, dialogOpened as opened, find, texts, wait } from "./testPage.fixture.ts";
@@ -279,6 +279,37 @@ test("each message waits for the one before, and its button acts once", async ()
   await closeNext();
   await closeNext();
   await gone();
+});
+
+test("a message that comes while somebody types or taps stays until it has been seen", async () => {
+  const show = build(() => {
+    el("input", []);
+    return messageBox();
+  });
+  const type = (key: string): unknown =>
+    document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  const tap = (selector: string): unknown =>
+    find(selector).dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+  const isOpen = (): boolean => document.querySelector(".mdc-dialog--closing") === null;
+  const close = "[data-field-id='MessageBox.close']";
+  find("input").focus();
+  type("a");
+  show(simpleMessage({ title: undefined, message: "Lost" }));
+  dismissDialog();
+  tap(close);
+  find(close).click(); // as a key does
+  expect(isOpen()).toBe(true);
+  await vi.waitFor(() => {
+    type("a");
+    expect([document.querySelector("[aria-disabled]"), document.activeElement]).toEqual([null, find(close)]);
+  }, 5000);
+  find(close).click();
+  tap(".mdc-dialog__scrim");
+  expect(isOpen()).toBe(true);
+  await wait(1000);
+  await userEvent.keyboard(" ");
+  await gone();
+  expect(document.activeElement).toBe(find("input"));
 });
 
 test("among radios the chosen one has the focus", async () => {

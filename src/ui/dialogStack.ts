@@ -1,4 +1,6 @@
+import { onCleanup } from "../core/environment.ts";
 import type { Prop } from "../fennic/dom/builder.ts";
+import { scheduleTimeout } from "../fennic/dom/later.ts";
 import type { Material } from "../fennic/dom/materialComponent.ts";
 
 interface Layer {
@@ -81,8 +83,12 @@ function focusNear(element: Element): boolean {
 }
 
 let goesBackwards = false;
-function noteDirection({ key, shiftKey }: KeyboardEvent): void {
-  goesBackwards = key === "Tab" && shiftKey;
+let lastTyped = -Infinity;
+const isTyping = ({ timeStamp }: Event): boolean => timeStamp - lastTyped < 1000;
+function noteKey(event: KeyboardEvent): void {
+  goesBackwards = event.key === "Tab" && event.shiftKey;
+  const isText = document.activeElement?.matches("input, textarea") || isTyping(event); // a field may have lost the focus
+  if (event.key.length === 1 && isText) lastTyped = event.timeStamp;
 }
 /** Lies over the page, but below all dialogs. */
 let drawer: HTMLElement | undefined;
@@ -125,7 +131,7 @@ const isNear = (a: Pick<Tap, "x" | "y">, b: Pick<Tap, "x" | "y">): boolean => Ma
 /** To be called before the first dialog can open. It holds for good: adding a listener again changes nothing. */
 export function watchPage(): void {
   window.addEventListener("click", keepTapsTogether, true);
-  document.addEventListener("keydown", noteDirection, true);
+  document.addEventListener("keydown", noteKey, true);
   document.addEventListener("focusin", keepFocus);
 }
 
@@ -173,4 +179,25 @@ export const ignoreEarlierTaps: Prop = (button) => {
     event.stopImmediatePropagation();
   };
   button.addEventListener("click", ignore, { capture: true });
+};
+
+/**
+ * For the surface of a dialog that opens by itself. Who is at work would leave it unread, with the tap or the key that was on its
+ * way: it takes none before there was time to see it, no key while somebody goes on typing, and no tap beside it.
+ */
+export const staysUntilSeen: Prop = (surface) => {
+  surface.ariaDisabled = "true";
+  requestAnimationFrame(() => scheduleTimeout(500, () => void (surface.ariaDisabled = null)));
+  function ignore(event: MouseEvent | KeyboardEvent): void {
+    if (!layers.at(-1)?.element.contains(surface)) return;
+    const isTap = event.type === "click" && event.detail > 0;
+    const isMeant = isTap ? surface.contains(event.target as Element) : !isTyping(event);
+    if (isMeant && !surface.ariaDisabled) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }
+  for (const type of ["click", "keydown"] as const) {
+    document.addEventListener(type, ignore, true);
+    onCleanup(() => document.removeEventListener(type, ignore, true));
+  }
 };

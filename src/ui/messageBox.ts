@@ -8,6 +8,7 @@ import { withFieldId } from "./action.ts";
 import { autofocus, testIdAttr } from "./attributes.ts";
 import { dialogButton } from "./buttons.ts";
 import { dialogActions, dialogContent, dialogSurface, dialogTitle, dialogWhileJust, makeDialog } from "./dialog.ts";
+import { staysUntilSeen } from "./dialogStack.ts";
 
 interface Question {
   readonly header: string;
@@ -69,7 +70,7 @@ export function messageBox(): (message: Message) => void {
   );
   const shown = new Ref(first, () => waiting.modify((all) => all.slice(1)));
   dialogWhileJust(shown, ({ title, message, closeLabel, mAction }, close) =>
-    dialogSurface(() => {
+    dialogSurface([staysUntilSeen], () => {
       if (title !== undefined) dialogTitle(() => text(title));
       dialogContent(() => text(message));
       dialogActions(() => {
