@@ -32,8 +32,25 @@ const order = (changes: Partial<OrderInfo> = {}): OrderInfo => ({
 const invoiceInfo = { issueDate: "2025-03-01" as Day, number: "FV 1" };
 
 /** What the backend keeps of a request. */
-const invoiceOf = ({ buyer, issueDate, note, saleDate, serviceType }: CreateInvoiceRequest): Invoice =>
-  testInvoice(40, { buyer, document: { document: printout }, issueDate, note, saleDate, serviceType });
+const invoiceOf = ({
+  buyer,
+  issueDate,
+  note,
+  payment,
+  saleDate,
+  serviceType,
+  ...sent
+}: CreateInvoiceRequest): Invoice =>
+  testInvoice(40, {
+    buyer,
+    document: { document: printout },
+    dueDate: sent.dueDate ?? issueDate,
+    issueDate,
+    note,
+    payment: payment!,
+    saleDate,
+    serviceType,
+  });
 
 interface Surroundings {
   readonly mode?: EditInvoiceEnv["mode"];
@@ -263,6 +280,28 @@ test("a correction starts from the stored invoice; one without a kind of names m
     note: "Thank you",
     serviceType: "CateringService",
   });
+  await vi.waitFor(() => expect(printed).toHaveLength(1));
+});
+
+test("a correction of the due date alone that is refused is told, and the old invoice isn't taken for it", async () => {
+  const payment = { tag: "InvoicePayment", method: "BankTransfer" } as const;
+  const held = order({ invoiceInfo, paymentMethod: "BankTransfer" });
+  const { editInvoice, exit, printed, told } = open({
+    mode: "EditInvoice",
+    held,
+    stored: testInvoice(40, { payment }),
+  });
+  const refusal = { ok: false, error: [{ message: "Closed month", path: [] }] } as const;
+  editInvoice.mockResolvedValueOnce({ ok: true, value: refusal });
+  await vi.waitFor(() => type("EditInvoice.dueDate", "2025-03-24"));
+  for (const outcome of [told, exit]) {
+    await press();
+    await dialogOpened();
+    pressId("EditInvoice.submit");
+    await vi.waitFor(() => expect(outcome).toHaveBeenCalledOnce());
+  }
+  expect(told).toHaveBeenCalledWith("Failed to issue invoice: Closed month");
+  expect(editInvoice.mock.calls.map(([{ dueDate }]) => dueDate)).toEqual(["2025-03-24", "2025-03-24"]);
   await vi.waitFor(() => expect(printed).toHaveLength(1));
 });
 

@@ -15,10 +15,12 @@ import { testSession } from "../testSession.fixture.ts";
 import { resumeInvoices } from "./owedInvoices.ts";
 
 const day = "2025-03-10" as Day;
+const payment = { tag: "InvoicePayment", method: "BankTransfer" } as const;
+const correctedInvoice = (changes: Partial<Invoice> = {}): Invoice => testInvoice(40, { payment, ...changes });
 const request: CreateInvoiceRequest = {
   buyer: testCompany,
   discountItems: { items: [{ name: "Regular", value: moneyFromNumber(3) }] },
-  dueDate: undefined,
+  dueDate: day,
   issueDate: day,
   items: {
     items: [
@@ -34,7 +36,7 @@ const request: CreateInvoiceRequest = {
   },
   note: undefined,
   orderId: OrderId(7),
-  payment: undefined,
+  payment,
   paymentMethod: "Other",
   saleDate: day,
   serviceType: "ProductNames",
@@ -72,9 +74,11 @@ test.each<readonly [string, boolean, Invoice | undefined, typeof printedOnce]>([
     testInvoice(40, { buyer: { ...testCompany, nip: "5555555555" } }),
     none,
   ],
-  ["a corrected invoice", false, testInvoice(40), printedOnce],
-  ["the invoice before its correction", false, testInvoice(40, { note: "Thank you" }), none],
-  ["the invoice before the order was changed", false, testInvoice(45), none],
+  ["a corrected invoice", false, correctedInvoice(), printedOnce],
+  ["the invoice before its correction", false, correctedInvoice({ note: "Thank you" }), none],
+  ["the invoice before the order was changed", false, testInvoice(45, { payment }), none],
+  ["the invoice with its old due date", false, correctedInvoice({ dueDate: "2025-03-17" as Day }), none],
+  ["the invoice from before the order was paid otherwise", false, testInvoice(40), none],
 ])("a closed program owes an invoice, and the backend has %s", async (_, isNew, invoice, outcome) => {
   expect(await restart(isNew, invoice)).toEqual(outcome);
 });

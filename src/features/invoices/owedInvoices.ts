@@ -1,10 +1,12 @@
 import { additiveSum, sub } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import type { Result } from "../../core/result.ts";
+import { equal } from "../../core/schema.ts";
 import { runLoggingFailure, startInBackground } from "../../core/task.ts";
 import { delay } from "../../core/timer.ts";
 import { translateWith } from "../../i18n/texts.ts";
 import type { OrderId } from "../../model/ids.ts";
+import { InvoicePaymentInfo } from "../../model/invoices/invoice.ts";
 import type { Invoice } from "../../model/invoices/invoice.ts";
 import type { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
 import type { SentInvoice } from "../../model/invoices/sentInvoice.ts";
@@ -26,10 +28,12 @@ function totalOf({ discountItems, items: { items } }: CreateInvoiceRequest): Mon
   return sub(additiveSum(items.map(({ total }) => total)), additiveSum(discounts.map(({ value }) => value)));
 }
 /** An order has one invoice; a corrected one must be told from the one before it. */
-const isSent = (kept: Invoice, { isNew, request }: SentInvoice): boolean =>
-  isNew
-    ? kept.buyer.nip === request.buyer.nip
-    : textsOf(kept) === textsOf(request) && kept.items.total.gross === totalOf(request);
+function isSent(kept: Invoice, { isNew, request }: SentInvoice): boolean {
+  if (isNew) return kept.buyer.nip === request.buyer.nip;
+  const { dueDate = kept.dueDate, payment = kept.payment } = request;
+  const isPaidAlike = dueDate === kept.dueDate && equal(InvoicePaymentInfo, payment, kept.payment);
+  return isPaidAlike && textsOf(kept) === textsOf(request) && kept.items.total.gross === totalOf(request);
+}
 
 export const invoiceTitle = (id: OrderId): string => translateWith("invoice.forOrder", { id: `${id}` });
 
