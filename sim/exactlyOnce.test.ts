@@ -417,6 +417,7 @@ async function breakDevices(): Promise<void> {
       { breakAfter: between(1, 1000), times },
       { silent: pick(world, answered), times },
       { garbled: pick(world, answered), times },
+      { slow: pick(world, answered), times },
       { noPaper: true, times },
       { refuse: { command: "LCL", code: pick(world, [711, 713]) } },
     ]);

@@ -15,6 +15,8 @@ export interface Faults {
   readonly refuse: { readonly command: string; readonly code: number } | undefined;
   /** The command takes effect, but its reply can't be read. */
   readonly garbled: string | undefined;
+  /** The command takes effect, but its reply comes when the terminal has given it up. */
+  readonly slow: string | undefined;
   readonly noPaper: boolean;
   /** Somebody has left a receipt open. */
   readonly receiptOpen: boolean;
@@ -39,6 +41,7 @@ export const noFaults: Faults = {
   silent: undefined,
   refuse: undefined,
   garbled: undefined,
+  slow: undefined,
   noPaper: false,
   receiptOpen: false,
   noDrawer: false,
@@ -51,7 +54,7 @@ export const noFaults: Faults = {
 
 /** What is wrong, in words. */
 export function faultTexts(faults: Faults): readonly string[] {
-  const { late, breakAfter, silent, refuse, garbled, status, times } = faults;
+  const { late, breakAfter, silent, refuse, garbled, slow, status, times } = faults;
   const texts = [
     faults.off && "off",
     late > 0 && `${late} ms late`,
@@ -59,6 +62,7 @@ export function faultTexts(faults: Faults): readonly string[] {
     silent !== undefined && `doesn't reply to ${silent}`,
     refuse && `refuses ${refuse.command} with ${refuse.code}`,
     garbled !== undefined && `garbles the reply to ${garbled}`,
+    slow !== undefined && `replies to ${slow} after 20 s`,
     faults.noPaper && "no paper",
     faults.receiptOpen && "somebody has left a receipt open",
     faults.noDrawer && "no drawer",

@@ -51,10 +51,11 @@ export async function startFiscalPrinter(
   const works = new FiscalWorks(world, name);
   async function answer(frame: Frame): Promise<string | undefined> {
     const command = language.commandOf(frame);
-    const { refuse, silent, garbled } = device.faults;
+    const { refuse, silent, garbled, slow } = device.faults;
     if (refuse?.command === command) return language.refusal(frame, device.strike("refuse")!.code);
     const reply = await language.obey(frame, works, device);
     if (silent === command) return void device.strike("silent");
+    if (slow === command && device.strike("slow")) await pause(20_000);
     return reply !== undefined && garbled === command && device.strike("garbled") ? language.garble(reply) : reply;
   }
   const device: TcpDevice = new TcpDevice(port, (send) => {

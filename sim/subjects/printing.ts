@@ -117,6 +117,7 @@ const faultFields = {
   silent: optionalText,
   refuse: { schema: optional(record({ command: string, code: int })), input: { kind: "json", value: "" } },
   garbled: optionalText,
+  slow: optionalText,
   noPaper: switchField(false),
   receiptOpen: switchField(false),
   noDrawer: switchField(false),

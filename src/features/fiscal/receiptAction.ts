@@ -97,7 +97,8 @@ function sale<Link>(env: OwedReceiptsEnv, printable: PrintableReceipt, device: R
     const clear = async (open: Note<OpenReceipt>): Promise<void> => {
       const left = open.read();
       if (!left) return;
-      if (left.numberBefore === lastNumber) await device.cancelOpen?.(link); // else another one is out since, and it isn't ours
+      const isAnotherOut = lastNumber !== undefined && lastNumber !== left.numberBefore; // what is open now isn't ours
+      if (!isAnotherOut) await device.cancelOpen?.(link);
       await open.write(undefined);
     };
     await openReceipts.inTurn(address, clear, signal);
