@@ -101,7 +101,9 @@ export function currentReceipt(
   order: OrderInfo,
 ): (mode: ReceiptDiscountMode) => FiscalReceipt {
   const receipt = receiptOfOrder(deliveryVatRate, order);
-  if (receipt.ok && !isInvalidated(order)) return receipt.value;
-  const cancelled = translateText("views.incomingOrderDetails.alreadyCancelled");
-  throw new Refusal(genericFailure(receipt.ok ? cancelled : receipt.error.join(",")));
+  const refusal = (text: string): Refusal => new Refusal(genericFailure(text));
+  if (!receipt.ok) throw refusal(receipt.error.join(","));
+  if (isInvalidated(order)) throw refusal(translateText("views.incomingOrderDetails.alreadyCancelled"));
+  if (order.invoiceInfo) throw refusal(translateText("receipt.error.hasInvoice"));
+  return receipt.value;
 }

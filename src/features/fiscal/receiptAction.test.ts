@@ -27,6 +27,7 @@ import {
   passTime,
 } from "../../../sim/windows.fixture.ts";
 import type { Backend } from "../../backend/backend.ts";
+import type { Day } from "../../core/day.ts";
 import { hostTimer } from "../../core/timer.ts";
 import { nowUTCTime } from "../../core/utcTime.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
@@ -286,7 +287,7 @@ test("a sale without an order is unknown to the backend, and has one receipt too
   expect(known(order)).toBeUndefined();
 });
 
-test("each try prints the order as the backend has it by then, and a cancelled one gets no receipt", async () => {
+test("each try prints the order as the backend has it by then, and a cancelled or invoiced one gets no receipt", async () => {
   await deviceOf("posnet").setFaults({ refuse: { command: "trline", code: 2000 }, times: 2 });
   const order = newOrder();
   const { press } = receiptOf("posnet", order);
@@ -294,8 +295,11 @@ test("each try prints the order as the backend has it by then, and a cancelled o
   const originator = { tag: "RestaurantStaff", contents: StaffId(5) } as const;
   invalidateOrder(world, order, { originator, message: "Closed" });
   expect((await press())?.message).toBe("The order has already been cancelled.");
+  const invoiceInfo = { issueDate: "2025-03-10" as Day, number: "FV 1" };
+  changeOrder(world, order.id, { invalidation: undefined, invoiceInfo });
+  expect((await press())?.message).toBe("The order has an invoice already, so it gets no receipt.");
   const [[line]] = order.items as [[OrderInfo["items"][number][number]]];
-  changeOrder(world, order.id, { invalidation: undefined, items: [[line]], total: line.total });
+  changeOrder(world, order.id, { invoiceInfo: undefined, items: [[line]], total: line.total });
   expect((await press())?.title).toBe(refused);
   expect(await press()).toBeUndefined();
   await passTime(second);

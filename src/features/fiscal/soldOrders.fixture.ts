@@ -9,7 +9,7 @@ import { wholeOrder } from "../../model/orders/wholeOrder.fixture.ts";
 
 export const orderWith = (fields: JsonObject): OrderInfo => {
   const plain = { discounts: [], fulfillmentMethod: { tag: "Takeaway" }, paymentMethod: "Cash", tip: null };
-  const open = { ...plain, invalidation: null };
+  const open = { ...plain, invalidation: null, invoiceInfo: null };
   return unsafeDecode(OrderInfo, { ...wholeOrder, ...open, ...fields });
 };
 

@@ -66,7 +66,7 @@ interface Surroundings {
 function open({ mode = "CreateInvoice", held = order(), isOffline = false, isOld = false, stored }: Surroundings = {}) {
   const live = newRef<OrderInfo | undefined>(held === "later" ? undefined : held);
   let kept = stored;
-  let elsewhere: Partial<OrderInfo> = {};
+  const elsewhere: Partial<OrderInfo> = {};
   const success = { ok: true, value: { ok: true, value: { document: { document: printout } } } } as const;
   const issue = async (request: CreateInvoiceRequest): Promise<typeof success> => {
     kept = invoiceOf(request);
@@ -113,7 +113,8 @@ function open({ mode = "CreateInvoice", held = order(), isOffline = false, isOld
   const leave = buildPage(() => editInvoicePage({ ...session, mode, orderId, restaurantId, exit }));
   return {
     live,
-    cancelElsewhere: () => void (elsewhere = { invalidation: unsafeDecode(OrderInfo, wholeOrder).invalidation }),
+    /** The live data don't know yet. */
+    changeElsewhere: (changes: Partial<OrderInfo>) => void Object.assign(elsewhere, changes),
     createInvoice,
     editInvoice,
     getInvoiceCompanyData,
@@ -239,12 +240,20 @@ test("the backend's reasons are shown; an invoice from elsewhere isn't issued ag
   expect([createInvoice.mock.calls.length, exit.mock.calls.length, printed]).toEqual([1, 0, []]);
 });
 
-test("an order that a colleague has cancelled meanwhile gets no invoice, also before the live data know", async () => {
-  const { createInvoice, cancelElsewhere, exit, told } = open();
-  cancelElsewhere();
+const { invalidation, receiptInfo } = unsafeDecode(OrderInfo, wholeOrder);
+const otherReceipt = "The order has a receipt without this VAT ID, so it can't get this invoice.";
+test.each<[string, Partial<OrderInfo>, told: string | undefined]>([
+  ["cancelled", { invalidation }, "The order has already been cancelled."],
+  ["sold with a receipt without VAT id", { receiptInfo, vatId: undefined }, otherReceipt],
+  ["sold with a receipt for another company", { receiptInfo, vatId: VatId("5555555555") }, otherReceipt],
+  ["sold with a receipt for the same company", { receiptInfo, vatId: VatId("123-456-32-18") }, undefined],
+])("an order that a colleague has meanwhile %s gets only an invoice that it may have", async (_, changes, reason) => {
+  const { createInvoice, changeElsewhere, exit, told } = open();
+  changeElsewhere(changes);
   await press();
-  await vi.waitFor(() => expect(told).toHaveBeenCalledWith("The order has already been cancelled."));
-  expect([createInvoice.mock.calls.length, exit.mock.calls.length]).toEqual([0, 0]);
+  await vi.waitFor(() => expect(told.mock.calls.length + exit.mock.calls.length).toBe(1));
+  expect(told.mock.calls.flat()).toEqual(reason ? [reason] : []);
+  expect(createInvoice).toHaveBeenCalledTimes(reason ? 0 : 1);
 });
 
 test("a correction starts from the stored invoice; one without a kind of names must get one", async () => {

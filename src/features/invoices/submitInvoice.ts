@@ -8,6 +8,7 @@ import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { CompanyData, InvoiceServiceType } from "../../model/invoices/invoice.ts";
 import { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
 import type { SentInvoice } from "../../model/invoices/sentInvoice.ts";
+import { normalizeVatId } from "../../model/invoices/vatIdRules.ts";
 import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
 import { isInvalidated } from "../../model/orders/orderQuestions.ts";
 import { liveOrder, storedOrder } from "../../stores/orderById.ts";
@@ -99,6 +100,9 @@ async function sendInvoice(
   const isNew = !order.invoiceInfo;
   if (isNew && isInvalidated(order)) {
     return failure(translateText("views.incomingOrderDetails.alreadyCancelled"), true);
+  }
+  if (isNew && order.receiptInfo && normalizeVatId(order.vatId ?? "") !== entry.buyer.nip) {
+    return failure(translateText("invoice.error.receiptWithoutVatId"), true);
   }
   if (!isNew && mode === "CreateInvoice") return failure(translateText("invoice.message.invoiceCannotBeReissued"));
   if (!request) return failure(translateText("invoice.error.issueFailed"));

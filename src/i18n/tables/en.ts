@@ -352,6 +352,7 @@ export const en = {
       failedToDownloadDataTryAgain: "Failed to download invoice. Please try again later",
       issueFailed: "Failed to issue invoice",
       issueFailedWithMessage: "Failed to issue invoice: %{message}",
+      receiptWithoutVatId: "The order has a receipt without this VAT ID, so it can't get this invoice.",
     },
     forOrder: "Invoice for order No. %{id}",
     message: {
@@ -722,6 +723,7 @@ export const en = {
       conversionFromPdfNotImplemented: "Conversion from PDF not implemented yet",
       couldNotConnectToWkfAppWithError: "Could not connect to WKF app: %{message}",
       errorOccuredTransactionCanceled: "An error occurred, transaction canceled",
+      hasInvoice: "The order has an invoice already, so it gets no receipt.",
       perhapsPrinted: "The receipt may have been printed",
       printedElsewhere:
         "Another terminal is printing this receipt. If it doesn't come out, try again in three minutes.",

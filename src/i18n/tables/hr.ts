@@ -353,6 +353,7 @@ export const hr: Table = {
       failedToDownloadDataTryAgain: "Faktura nije preuzeta. Pokušajte ponovno kasnije",
       issueFailed: "Faktura nije izdana",
       issueFailedWithMessage: "Faktura nije izdana: %{message}",
+      receiptWithoutVatId: "Narudžba već ima račun bez ovog PDV broja, pa se ova faktura ne može izdati.",
     },
     forOrder: "Faktura za narudžbu br. %{id}",
     message: {
@@ -722,6 +723,7 @@ export const hr: Table = {
       conversionFromPdfNotImplemented: "Pretvorba iz PDF-a još nije dostupna",
       couldNotConnectToWkfAppWithError: "Povezivanje s aplikacijom WKF nije uspjelo: %{message}",
       errorOccuredTransactionCanceled: "Došlo je do pogreške, transakcija je stornirana",
+      hasInvoice: "Narudžba već ima fakturu, pa se račun ne izdaje.",
       perhapsPrinted: "Račun je možda ispisan",
       printedElsewhere: "Drugi terminal ispisuje ovaj račun. Ako se ne ispiše, pokušajte ponovno za tri minute.",
       printedTwice: "Pažnja: račun za ovu narudžbu ispisan je dvaput. Stornirajte račun.",

@@ -352,6 +352,7 @@ export const pl: Table = {
       failedToDownloadDataTryAgain: "Nie udało się pobrać faktury. Spróbuj ponownie później",
       issueFailed: "Nie udało się wystawić faktury",
       issueFailedWithMessage: "Nie udało się wystawić faktury: %{message}",
+      receiptWithoutVatId: "Zamówienie ma już paragon bez tego numeru NIP, więc nie można wystawić tej faktury.",
     },
     forOrder: "Faktura do zamówienia nr %{id}",
     message: {
@@ -722,6 +723,7 @@ export const pl: Table = {
       conversionFromPdfNotImplemented: "Konwersja z PDF nie jest jeszcze dostępna",
       couldNotConnectToWkfAppWithError: "Nie udało się połączyć z aplikacją WKF: %{message}",
       errorOccuredTransactionCanceled: "Wystąpił błąd, transakcja anulowana",
+      hasInvoice: "Zamówienie ma już fakturę, więc nie dostanie paragonu.",
       perhapsPrinted: "Paragon mógł zostać wydrukowany",
       printedElsewhere: "Inny terminal drukuje ten paragon. Jeśli się nie wydrukuje, spróbuj ponownie za trzy minuty.",
       printedTwice: "Uwaga: paragon do tego zamówienia został wydrukowany dwa razy. Anuluj paragon.",

@@ -59,6 +59,7 @@ export function orderReceipt(page: OrderPage, payment: OrderPayment): OrderRecei
     const now = order.read();
     if (isInvalidated(now)) showMessage(translateText("views.incomingOrderDetails.alreadyCancelled"));
     else if (now.receiptInfo) showMessage(translateText("receipt.error.alreadyPrinted"));
+    else if (now.invoiceInfo) showMessage(translateText("receipt.error.hasInvoice"));
   }
   return {
     canFinish,
