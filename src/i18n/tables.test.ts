@@ -12,7 +12,7 @@ const tagsIn = (text: string): readonly string[] => text.match(/<[^>]*>/g) ?? []
 /** Only the complete languages have these, and the counts below leave them out: a new text goes here. */
 const newer = `spoken.* views.settings.printing.banner.* views.splitOrder.withoutDiscounts
   invoice.error.receiptWithoutVatId views.{newOrder,splitOrder}.orderChanged
-  receipt.action.confirmPrinted receipt.error.{hasInvoice,perhapsPrinted,printedElsewhere} receipt.message.lookAtPrinter
+  receipt.action.confirmPrinted receipt.error.{hasInvoice,perhapsPrinted,printedElsewhere} receipt.message.{lookAtPrinter,lookInWkf}
   views.delivery.{deliveryJobDetails,tripDetails}.missing views.delivery.deliveryJobDetails.enteredTwice views.delivery.settlements.{balanceChanged,checkEntries}
   views.delivery.unsentChanges views.delivery.tripDetails.changedMeanwhile views.delivery.trips.takenMeanwhile
   views.newOrder.{changeUndone,discardChanges,discardChangesConfirmation,dishOffMenu,dishesOffMenu,noAnswer,placedTwice} views.newOrder.enteredFor.*`;

@@ -149,6 +149,7 @@ const [noAnswer, refused, unclear] = [
   "Printer does not respond",
   "The receipt may have been printed",
 ];
+const unclearInApp = /^The receipt may have been printed\W+Look for the receipt in the WKF app/;
 const already = /already been printed/;
 const elsewhere = /^Another terminal is printing/;
 type Row = readonly [FiscalDeviceName, Partial<Faults>, seen: readonly (string | RegExp)[]];
@@ -194,9 +195,9 @@ const rows: readonly Row[] = [
   ["fiscalRegister", { late: 20 * second }, [/^Error: Could not connect to WKF app: Connection error$/]],
   ["fiscalRegister", { offline: true }, []],
   ["fiscalRegister", { cancelled: true }, [/Receipt was cancelled/]],
-  ["fiscalRegister", { status: 500, times: 2 }, [unclear]],
-  ["fiscalRegister", { breakAfter: 100 }, [unclear]],
-  ["fiscalRegister", { garbled: "print" }, [unclear]],
+  ["fiscalRegister", { status: 500, times: 2 }, [unclearInApp]],
+  ["fiscalRegister", { breakAfter: 100 }, [unclearInApp]],
+  ["fiscalRegister", { garbled: "print" }, [unclearInApp]],
 ];
 test.each(rows.map((row) => [row[0], faultTexts({ ...noFaults, ...row[1] }).join(", ") || "works", ...row] as const))(
   "%s %s: one receipt, which the backend knows, and a true word to staff",
@@ -559,6 +560,15 @@ test("staff are asked for a receipt that was to come out when the program closed
   expect(known(order)?.preparedOnly).toBe(false);
   expect(printed("novitus", order)).toHaveLength(1);
   expect(await terminal.texts.all()).toEqual(new Map());
+});
+
+test("the next start, too, sends staff to the app of a register that prints nothing itself", async () => {
+  const terminal = newTerminal();
+  await deviceOf("fiscalRegister").setFaults({ garbled: "print", times: 1 });
+  const { close, press } = receiptOf("fiscalRegister", newOrder(), {}, { terminal });
+  await press();
+  close();
+  expect((await restart(terminal)).shown.map(({ message }) => message)).toEqual([expect.stringMatching(unclearInApp)]);
 });
 
 test("a ticket for the same printer waits until the receipt is out, and the other way round", async () => {

@@ -20,7 +20,7 @@ import type {
 import { failureOf, OnHold, Refusal, UnclearOutcome } from "../../printers/outcome.ts";
 import type { Note } from "../../stores/owedWork.ts";
 import { announceReceipt } from "./receiptOnServer.ts";
-import { confirmReceipt, resumeReceipt } from "./resumeReceipts.ts";
+import { confirmReceipt, resumeReceipt, whereToLook } from "./resumeReceipts.ts";
 import type { OwedReceiptsEnv } from "./resumeReceipts.ts";
 
 export interface PrintableReceipt {
@@ -69,7 +69,7 @@ function sale<Link>(env: OwedReceiptsEnv, printable: PrintableReceipt, device: R
     const { title, error } = failure === undefined ? { title: "", error: "" } : failureOf(failure);
     return new Refusal({
       title: translateText("receipt.error.perhapsPrinted"),
-      message: translateText("receipt.message.lookAtPrinter"),
+      message: whereToLook(device.printerType),
       error: [...new Set([title, error])].filter(Boolean).join(": "),
       otherwise: {
         label: translateText("receipt.action.confirmPrinted"),

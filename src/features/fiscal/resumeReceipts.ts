@@ -3,6 +3,7 @@ import { delay } from "../../core/timer.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
+import { cashRegister } from "../../printers/makes.ts";
 import type { AllOwedWork, Note } from "../../stores/owedWork.ts";
 import { simpleMessage } from "../../ui/messageBox.ts";
 import type { Message } from "../../ui/messageBox.ts";
@@ -13,6 +14,10 @@ export interface OwedReceiptsEnv extends ReceiptServer {
   readonly openMessageBox: (message: Message) => void;
   readonly owedWork: Pick<AllOwedWork, "openReceipts" | "receipts">;
 }
+
+/** Where staff find out whether the receipt is there: the virtual cash register prints nothing itself. */
+export const whereToLook = (printerType: string | undefined): string =>
+  translateText(printerType === cashRegister ? "receipt.message.lookInWkf" : "receipt.message.lookAtPrinter");
 
 /** Staff have seen the receipt that was printed then. */
 export const confirmReceipt = (
@@ -45,14 +50,14 @@ export async function resumeReceipt(env: OwedReceiptsEnv, id: string, signal: Ab
     openMessageBox(simpleMessage({ title, message: translateText("receipt.error.printedTwice") }));
   }
   if (rest !== "InDoubt") return;
-  const printedAt = owedWork.receipts.find(id)?.receiptInfo.printedAt;
+  const { printedAt, printerType } = owedWork.receipts.find(id)?.receiptInfo ?? {};
   async function confirm(later: AbortSignal): Promise<void> {
     await confirmReceipt(env, id, printedAt, later);
     await resumeReceipt(env, id, later);
   }
-  const texts = ["receipt.error.perhapsPrinted", "receipt.message.lookAtPrinter"] as const;
+  const message = `${translateText("receipt.error.perhapsPrinted")}. ${whereToLook(printerType)}`;
   openMessageBox({
-    ...simpleMessage({ title, message: texts.map(translateText).join(". ") }),
+    ...simpleMessage({ title, message }),
     mAction: { label: translateText("receipt.action.confirmPrinted"), action: () => startInBackground(confirm) },
   });
 }

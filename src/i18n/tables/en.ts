@@ -743,6 +743,7 @@ export const en = {
       issued: "A receipt has been issued",
       issuedNo: "Receipt no. %{serial} issued",
       lookAtPrinter: "Look at the printer. Try again only if the receipt isn't there.",
+      lookInWkf: "Look for the receipt in the WKF app, not at the printer. Try again only if it isn't there.",
       sent: "The receipt has been sent",
       wkfMissingPhisicalPrinter:
         "The printer on which the printout was to be performed was not found. Please correct the WKF settings.",

@@ -742,6 +742,7 @@ export const hr: Table = {
       issued: "Račun je izdan",
       issuedNo: "Izdan je račun br. %{serial}",
       lookAtPrinter: "Pogledajte pisač. Pokušajte ponovno samo ako računa nema.",
+      lookInWkf: "Potražite račun u aplikaciji WKF, ne na pisaču. Pokušajte ponovno samo ako ga tamo nema.",
       sent: "Račun je poslan",
       wkfMissingPhisicalPrinter: "Pisač na kojem je trebalo ispisati nije pronađen. Ispravite postavke WKF-a.",
       wkfPrinterNotAuthenticated: "Bez ispravnih podataka za prijavu pisač se ne može povezati",

@@ -743,6 +743,7 @@ export const pl: Table = {
       issued: "Paragon został wystawiony",
       issuedNo: "Wystawiono paragon nr %{serial}",
       lookAtPrinter: "Sprawdź drukarkę. Spróbuj ponownie tylko wtedy, gdy paragonu nie ma.",
+      lookInWkf: "Poszukaj paragonu w aplikacji WKF, nie w drukarce. Spróbuj ponownie tylko wtedy, gdy go tam nie ma.",
       sent: "Paragon został wysłany",
       wkfMissingPhisicalPrinter: "Nie znaleziono drukarki, na której miał powstać wydruk. Popraw ustawienia WKF.",
       wkfPrinterNotAuthenticated: "Bez poprawnych danych uwierzytelniających nie można połączyć się z drukarką",

@@ -8,6 +8,7 @@ import type { PaperEnv, ReceiptDevice } from "../driver.ts";
 import { cp852Encoding, sendEscPosJob } from "../escPos/escPos.ts";
 import type { BytePrinter } from "../escPos/escPos.ts";
 import { withBluetoothPrinter, withNetworkEscPosPrinter } from "../escPos/escPosPrinter.ts";
+import { cashRegister } from "../makes.ts";
 import { Refusal, UnclearOutcome } from "../outcome.ts";
 import type { FiscalTaskError } from "../outcome.ts";
 import { wkfCancelReceipt, wkfCreateDailyReport, wkfPrintReceipt, wkfStatus } from "./registerClient.ts";
@@ -147,7 +148,7 @@ export function wkfReceiptDevice(receiptType: ReceiptType): ReceiptDevice<Regist
     return true;
   }
   return {
-    printerType: "Wirtualne Kasy Fiskalne",
+    printerType: cashRegister,
     discounts: "DistributeReceiptDiscounts",
     async print(link, receipt, { closing, issued }) {
       const form = receiptType.tag === "Paper" ? requirePrinter(link).form : undefined;
