@@ -41,7 +41,6 @@ export interface ReceiptDevice<Link> {
   readonly finish?: (link: Link) => Promise<boolean>;
   readonly openDrawer?: (link: Link) => Promise<void>;
   readonly reserveFailed: (text: string) => FiscalTaskError;
-  readonly storeFailed: (text: string) => FiscalTaskError;
 }
 
 /** What a device needs of the terminal that prints on somebody else's paper. */

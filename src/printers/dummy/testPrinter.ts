@@ -110,7 +110,6 @@ export const dummyReceiptDevice: ReceiptDevice<DummyLink> = {
   },
   openDrawer: openDummyCashDrawer,
   reserveFailed: failure,
-  storeFailed: failure,
 };
 
 export const dummyDriver = newDriver<unknown, DummyLink>({

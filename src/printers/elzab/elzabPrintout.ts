@@ -1,4 +1,5 @@
 import type { FontSettings, PrintAlignment, PrintCommand, PrintFontSize } from "../../model/printing/printCommand.ts";
+import { withoutControls } from "../bytes.ts";
 import { elementsText, wrapText } from "../textLayout.ts";
 
 // Documents that aren't fiscal: 42 characters a line, half as many in double size, and no QR code.
@@ -56,9 +57,8 @@ const placeCodes = { ElzabLeft: "C1", ElzabCenter: "C2", ElzabRight: "C3" };
 /** The text of the command that prints the line. */
 export function elzabNonFiscalLine({ line, size: { widthSize, heightSize } }: ElzabNonFiscalLine): string {
   const field = (text: string): string => {
-    const cut = Array.from(text).slice(0, elzabLineWidth(widthSize));
-    // A control character would end the field.
-    return sizeLetters[widthSize][heightSize] + cut.map((character) => (character < " " ? "_" : character)).join("");
+    const cut = Array.from(text).slice(0, elzabLineWidth(widthSize)).join("");
+    return sizeLetters[widthSize][heightSize] + withoutControls(cut);
   };
   const body =
     line.tag === "ElzabTwoColumns"

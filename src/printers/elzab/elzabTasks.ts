@@ -123,7 +123,6 @@ export const elzabReceiptDevice: ReceiptDevice<ElzabLink> = {
   print: async (link, receipt, progress) => ({ number: await elzabPrintReceipt(link, receipt, progress) }),
   openDrawer: elzabOpenCashDrawer,
   reserveFailed: elzabPrintingFailed,
-  storeFailed: elzabPrintingFailed,
 };
 
 export const elzabDriver = newDriver({

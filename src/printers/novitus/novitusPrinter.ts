@@ -1,13 +1,10 @@
 import type { PrintCommand } from "../../model/printing/printCommand.ts";
 import { encodeWindows1250 } from "../bytes.ts";
-import { runDeviceTask } from "../deviceTask.ts";
 import type { DeviceLink } from "../deviceTask.ts";
 import { narrowLines } from "../narrowLines.ts";
 import { deviceFailure, Refusal, UnclearOutcome } from "../outcome.ts";
 import { element, novitusElementParser, novitusPacket, novitusPacketParser } from "./novitusPacket.ts";
 import type { XmlAttributes, XmlElement } from "./novitusPacket.ts";
-
-export const runNovitusTask = runDeviceTask;
 
 /** Sends a packet that the printer doesn't answer. */
 export const novitusSend = (link: DeviceLink, ...elements: readonly XmlElement[]): Promise<void> =>

@@ -6,8 +6,9 @@ import { moneyFromHundredths as money } from "../../core/money.ts";
 import { soldReceipts, sumsOnPaper } from "../../features/fiscal/receipts.fixture.ts";
 import type { FiscalReceipt } from "../../model/fiscal/fiscalReceipt.ts";
 import { defaultStyle, separatorLine, textLines } from "../../model/printing/printCommand.ts";
+import { runDeviceTask } from "../deviceTask.ts";
 import { SimulatedPrinter } from "../simulatedPrinter.fixture.ts";
-import { novitusNonFiscalPrintout, printNonFiscalOnNovitus, runNovitusTask } from "./novitusPrinter.ts";
+import { novitusNonFiscalPrintout, printNonFiscalOnNovitus } from "./novitusPrinter.ts";
 import {
   novitusCancelReceipt,
   novitusDailyReport,
@@ -16,7 +17,7 @@ import {
   novitusReceiptDevice,
 } from "./novitusTasks.ts";
 
-const printer = new SimulatedPrinter(runNovitusTask, (world) => startNovitusPrinter(world, 0, 10));
+const printer = new SimulatedPrinter(runDeviceTask, (world) => startNovitusPrinter(world, 0, 10));
 /** As the receipt action does it. */
 const print = (receipt: FiscalReceipt, issued = () => {}) =>
   printer.run(async (link) => {

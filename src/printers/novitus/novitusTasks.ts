@@ -4,6 +4,7 @@ import { number } from "../../core/schema.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { FiscalReceipt, ReceiptItem, ReceiptPaymentKind } from "../../model/fiscal/fiscalReceipt.ts";
 import { firstCharacters } from "../bytes.ts";
+import { runDeviceTask } from "../deviceTask.ts";
 import type { DeviceLink } from "../deviceTask.ts";
 import { newDriver } from "../driver.ts";
 import type { ReceiptDevice } from "../driver.ts";
@@ -16,7 +17,6 @@ import {
   novitusQuery,
   novitusSend,
   printNonFiscalOnNovitus,
-  runNovitusTask,
 } from "./novitusPrinter.ts";
 
 const paymentTypes: { readonly [K in ReceiptPaymentKind]: string } = {
@@ -122,11 +122,10 @@ export const novitusReceiptDevice: ReceiptDevice<DeviceLink> = {
   },
   openDrawer: novitusOpenCashDrawer,
   reserveFailed: genericFailure,
-  storeFailed: deviceFailure,
 };
 
 export const novitusDriver = newDriver({
-  run: runNovitusTask,
+  run: runDeviceTask,
   receiptDevice: () => novitusReceiptDevice,
   printDocument: (link, document) =>
     printNonFiscalOnNovitus(document, (lines) => novitusNonFiscalPrintout(link, lines)),

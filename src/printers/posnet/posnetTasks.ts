@@ -128,7 +128,6 @@ export const posnetReceiptDevice: ReceiptDevice<DeviceLink> = {
   print: async (link, receipt, progress) => ({ number: await posnetReceiptTask(link, receipt, progress) }),
   openDrawer: posnetOpenCashDrawerTask,
   reserveFailed: genericFailure,
-  storeFailed: deviceFailure,
 };
 
 export const posnetDriver = newDriver({

@@ -171,7 +171,6 @@ export function wkfReceiptDevice(receiptType: ReceiptType): ReceiptDevice<Regist
     },
     finish: printPaper,
     reserveFailed: failure,
-    storeFailed: failure,
   };
 }
 
