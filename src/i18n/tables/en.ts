@@ -1021,6 +1021,7 @@ export const en = {
         refundOnline: "Online payment will be refunded.",
       },
       map: "Map",
+      paymentChanged: "Somebody has changed this order. Check the payment.",
       paymentSummary: {
         bankTransfer: "Bank transfer: %{amount}",
         card: "Card: %{amount}",

@@ -1015,6 +1015,7 @@ export const hr: Table = {
         refundOnline: "Online uplata bit će vraćena.",
       },
       map: "Karta",
+      paymentChanged: "Netko je promijenio ovu narudžbu. Provjerite plaćanje.",
       paymentSummary: {
         bankTransfer: "Virman: %{amount}",
         card: "Kartica: %{amount}",

@@ -1018,6 +1018,7 @@ export const pl: Table = {
         refundOnline: "Płatność online zostanie zwrócona.",
       },
       map: "Mapa",
+      paymentChanged: "Ktoś zmienił to zamówienie. Sprawdź płatność.",
       paymentSummary: {
         bankTransfer: "Przelew: %{amount}",
         card: "Karta: %{amount}",

@@ -100,6 +100,34 @@ test.each([
   expect([page.changeOrderPaymentMethod.mock.calls, page.archiveOrder.mock.calls]).toEqual([[], []]);
 });
 
+test("a payment that a colleague has settled meanwhile stays", async () => {
+  const page = openPage(sold({ paymentMethod: "Offline" }));
+  finish();
+  await dialogOpened();
+  page.update(sold({ paymentMethod: "Card" }));
+  await choose("Cash");
+  await noDialog();
+  expect(page.showMessage.mock.calls).toEqual([["Somebody has changed this order. Check the payment."]]);
+  expect(page.archiveOrder).not.toHaveBeenCalled();
+  finish();
+  await vi.waitFor(() => expect(page.orderArchived).toHaveBeenCalledOnce());
+  expect(page.changeOrderPaymentMethod).not.toHaveBeenCalled();
+});
+
+test("a payment is confirmed for the sum that is due by then", async () => {
+  const { changeOrderPaymentMethod, orderArchived, update } = openPage(sold({ paymentMethod: "Offline" }));
+  changeOrderPaymentMethod.mockResolvedValue(paymentTaken);
+  finish();
+  await dialogOpened();
+  update(sold({ paymentMethod: "Offline", total: moneyFromNumber(52) }));
+  await choose("Card");
+  await vi.waitFor(() => expect(texts(".payment-due")).toEqual(["Payment due: 52,00 zł"]));
+  expect(changeOrderPaymentMethod).not.toHaveBeenCalled();
+  press(button("ChangePaymentMethod.submit"));
+  await vi.waitFor(() => expect(orderArchived).toHaveBeenCalledOnce());
+  expect(changeOrderPaymentMethod.mock.calls.map(([{ paymentMethod }]) => paymentMethod)).toEqual(["Card"]);
+});
+
 test("a payment that was refused is taken back, unless the order shows something newer", async () => {
   const { changeOrderPaymentMethod, leave, networkError, showMessage, update } = openPage(sold());
   const error = ["No terminal", "No cash"].map((message) => ({ message, path: [] }));

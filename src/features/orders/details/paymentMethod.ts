@@ -107,10 +107,15 @@ export function orderPayment(page: OrderPage): OrderPayment {
       const now = order.read();
       const overtaken = overtakenBy(begun, now);
       if (overtaken) return showMessage(translateText(overtaken));
-      // The amounts were typed against another sum: the dialog shows what they lack now.
-      if (choice.tag === "Mixed" && now.total !== begun.total) return ask({ begun: now, choice, andThen });
+      const chosen = paymentOf(choice);
+      const isSettledElsewhere = !equal(Payment, now, begun) && !equal(Payment, now, chosen);
+      if (isSettledElsewhere || now.total !== begun.total) {
+        showMessage(translateText("views.incomingOrderDetails.paymentChanged"));
+        if (!isSettledElsewhere) ask({ begun: now, choice, andThen });
+        return;
+      }
       next = andThen;
-      changing.run(paymentOf(choice));
+      changing.run(chosen);
     }
     const { currency, total: paymentDue } = begun;
     deliveryPaymentMethodDialog({ changePaymentMethod, currency, paymentDue, initialPaymentMethod }, close);
