@@ -4,7 +4,7 @@ import type { Backend } from "../../../backend/backend.ts";
 import { moneyFromNumber } from "../../../core/money.ts";
 import { decided } from "../../../stores/scriptedLiveData.fixture.ts";
 import { dialogOpened, find, press, texts } from "../../../ui/testPage.fixture.ts";
-import { button, openPage, openPageAs, paymentTaken, sold } from "./orderPage.fixture.ts";
+import { button, inParts, openPage, openPageAs, paymentTaken, sold } from "./orderPage.fixture.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());
@@ -178,6 +178,20 @@ test("amounts that were typed against another total aren't sent", async () => {
   press(button("ChangePaymentMethod.submit"));
   await vi.waitFor(() => expect(texts(".alert")).toEqual(["Underpaid: 12,00 zł"]));
   expect(changeOrderPaymentMethod).not.toHaveBeenCalled();
+});
+
+test("amounts that don't make the total any more are asked for, and once confirmed not again", async () => {
+  const { archiveOrder, changeOrderPaymentMethod, orderArchived, showMessage, update } = openPage(inParts(30, 10));
+  changeOrderPaymentMethod.mockResolvedValue(paymentTaken);
+  archiveOrder.mockResolvedValueOnce({ ok: true, value: { success: false } });
+  update({ ...inParts(30, 10), total: moneyFromNumber(52) });
+  finish();
+  await vi.waitFor(() => expect(texts(".alert")).toEqual(["Underpaid: 12,00 zł"]));
+  press(button("ChangePaymentMethod.submit"));
+  await vi.waitFor(() => expect(showMessage).toHaveBeenCalledOnce());
+  finish();
+  await vi.waitFor(() => expect(orderArchived).toHaveBeenCalledOnce());
+  expect(changeOrderPaymentMethod).toHaveBeenCalledOnce();
 });
 
 test("who leaves before the receipt could be offered is told so, and led back", async () => {

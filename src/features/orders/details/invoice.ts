@@ -105,7 +105,7 @@ export function orderInvoice(page: OrderPage, payment: OrderPayment): readonly P
       testId: `${menuId}.editInvoice`,
       analyticsId: "incomingorderdetails_editinvoice",
       isAvailable: order.dynamic.map((shown) => canEditInvoice(shown, staffInfo)),
-      run: () => editInvoice("EditInvoice"),
+      run: () => payment.before(() => isOpen() && editInvoice("EditInvoice")),
     },
     {
       label: "order.actions.printInvoice",

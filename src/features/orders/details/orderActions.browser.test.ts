@@ -9,7 +9,7 @@ import type { CouponInfo } from "../../../model/orders/sideRecords.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import type { StaffChanges } from "../../../model/staff/testStaff.fixture.ts";
 import { dialogOpened, find, press, texts, wait } from "../../../ui/testPage.fixture.ts";
-import { button, openPage, openPageAs, paymentTaken, sold } from "./orderPage.fixture.ts";
+import { button, inParts, openPage, openPageAs, paymentTaken, sold } from "./orderPage.fixture.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());
@@ -76,6 +76,15 @@ test("an invoice waits for the payment, but leads nobody away who has gone", asy
   take();
   await wait(20);
   expect(editInvoice).toHaveBeenCalledTimes(1);
+});
+
+test("an invoice is corrected once the amounts make the total again", async () => {
+  const { changeOrderPaymentMethod, editInvoice } = openPageAs(accountant, { ...inParts(30, 5), invoiceInfo });
+  changeOrderPaymentMethod.mockResolvedValue(paymentTaken);
+  press("[data-testid='Order.orderDetailsContextMenu.editInvoice']");
+  await vi.waitFor(() => press(button("ChangePaymentMethod.submit")));
+  expect(editInvoice).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(editInvoice.mock.calls).toEqual([["EditInvoice"]]));
 });
 
 test("an invoice is sent where the customer wants it, and a failure leaves the address there", async () => {

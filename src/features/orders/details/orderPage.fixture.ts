@@ -1,6 +1,7 @@
 import { vi } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
 import { handClock } from "../../../core/handClock.fixture.ts";
+import { moneyFromNumber } from "../../../core/money.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
@@ -49,6 +50,16 @@ export const sold = (changes: Partial<OrderInfo> = {}): OrderInfo =>
     receiptInfo: undefined,
     state: "Completed",
     ...changes,
+  });
+/** The same, paid in cash and by card. */
+export const inParts = (cash: number, card: number): OrderInfo =>
+  sold({
+    paymentMethod: "CashAndCard",
+    splitPaymentInfo: {
+      tag: "SplitPaymentInfo",
+      cardAmount: moneyFromNumber(card),
+      cashAmount: moneyFromNumber(cash),
+    },
   });
 export const confirmed: ConfirmOrderResult = { tag: "Confirmed", status: true };
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { noMoney } from "../../../core/money.ts";
+import { moneyFromNumber, noMoney } from "../../../core/money.ts";
+import type { Money } from "../../../core/money.ts";
 import { unsafeDecode } from "../../../core/schema.ts";
 import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
@@ -7,7 +8,14 @@ import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
 import type { Permission } from "../../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import { testRestaurant, testStaff } from "../../../model/staff/testStaff.fixture.ts";
-import { canArchiveOrder, canEditInvoice, canInvalidateOrder, canIssueInvoice, canPrintReceipt } from "./orderRules.ts";
+import {
+  canArchiveOrder,
+  canEditInvoice,
+  canInvalidateOrder,
+  canIssueInvoice,
+  canPrintReceipt,
+  isPaymentOpen,
+} from "./orderRules.ts";
 
 const staff = (...permissions: readonly Permission[]): StaffInfo =>
   testStaff({
@@ -78,4 +86,14 @@ test("an order can be finished once it has its answer, on its own day", () => {
   ]);
   expect([can({ confirmation: undefined }), can({ lifecycle: "Archived" }), can(due)]).toEqual([false, false, false]);
   expect(can(due, due.requestedFulfillmentTime)).toBe(true);
+});
+
+test("a payment in cash and by card is settled while it makes the total, and once there is a receipt", () => {
+  const [cashAmount, cardAmount, total] = [30, 70, 100].map(moneyFromNumber) as [Money, Money, Money];
+  const splitPaymentInfo = { tag: "SplitPaymentInfo", cardAmount, cashAmount } as const;
+  const paid: OrderInfo = { ...sold, paymentMethod: "CashAndCard", splitPaymentInfo, total };
+  const isOpen = (changes: Partial<OrderInfo>): boolean => isPaymentOpen({ ...paid, ...changes }, undefined);
+  const more = { total: moneyFromNumber(125) };
+  expect([{}, { ...more, receiptInfo }, { ...more, invalidation }].map(isOpen)).toEqual([false, false, false]);
+  expect([more, { ...more, invoiceInfo }, { splitPaymentInfo: undefined }].map(isOpen)).toEqual([true, true, true]);
 });

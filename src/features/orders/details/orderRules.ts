@@ -1,3 +1,5 @@
+import { add, noMoney } from "../../../core/money.ts";
+import type { Money } from "../../../core/money.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
@@ -23,9 +25,16 @@ export const canChangeVatId = ({ hasOrderDraft, receiptInfo }: OrderInfo): boole
 export const canChangePaymentMethod = (method: PaymentMethod): boolean =>
   method === "Offline" || method === "Cash" || method === "Card" || method === "CashAndCard";
 
+/** The amounts stay when the total changes, as it may until there is a receipt. */
+function paysAnotherSum(order: OrderInfo): boolean {
+  const { cardAmount = noMoney, cashAmount = noMoney } = order.splitPaymentInfo ?? {};
+  return order.paymentMethod === "CashAndCard" && !isFiscalized(order) && add(cardAmount, cashAmount) !== order.total;
+}
 /** How it is paid must be settled first. Of a rejected or cancelled order there is nothing to settle. */
-export const isPaymentOpen = (order: OrderInfo): boolean =>
-  order.paymentMethod === "Offline" && isAccepted(order) && !isInvalidated(order);
+export const isPaymentOpen = (order: OrderInfo, agreedTotal: Money | undefined): boolean =>
+  isAccepted(order) &&
+  !isInvalidated(order) &&
+  (order.paymentMethod === "Offline" || (order.total !== agreedTotal && paysAnotherSum(order)));
 
 const threeDays = 3 * 86_400_000;
 /** By the restaurant itself, which has accepted it. */

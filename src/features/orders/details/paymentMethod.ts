@@ -1,4 +1,5 @@
 import { noMoney } from "../../../core/money.ts";
+import type { Money } from "../../../core/money.ts";
 import type { Result } from "../../../core/result.ts";
 import { equal, optional, record } from "../../../core/schema.ts";
 import type { TypeOf } from "../../../core/schema.ts";
@@ -82,13 +83,17 @@ export interface OrderPayment extends Pick<Call, "isRunning"> {
 export function orderPayment(page: OrderPage): OrderPayment {
   const { networkError, order, showMessage } = page;
   let next: (() => void) | undefined;
+  /** Whatever sum staff have confirmed for this total, they aren't asked again. */
+  let agreedTotal: Money | undefined;
   const tellIfPutBack = watchPutBack(page, "order.attributes.paymentMethod", Payment, (now) => now);
   const changing = newCall(
     async (chosen: Payment, signal) => {
       const before = order.read();
       const result = await changePayment(page, chosen, signal);
-      if (result.ok) tellIfPutBack(before, chosen);
-      else next = undefined;
+      if (result.ok) {
+        agreedTotal = before.total;
+        tellIfPutBack(before, chosen);
+      } else next = undefined;
       return result;
     },
     {
@@ -131,7 +136,7 @@ export function orderPayment(page: OrderPage): OrderPayment {
     },
     before(step) {
       if (changing.isRunning.read()) next ??= step;
-      else if (isPaymentOpen(order.read())) open(step);
+      else if (isPaymentOpen(order.read(), agreedTotal)) open(step);
       else step();
     },
   };
