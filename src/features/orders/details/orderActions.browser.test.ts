@@ -56,6 +56,22 @@ test("on a phone what is used most has a button; the rest is in the menu, which 
   expect([inToolbar(), inMenu()]).toEqual([["Ticket"], ["Edit invoice", "Print invoice copy", "Send invoice"]]);
 });
 
+test("a ticket that isn't printed isn't announced", async () => {
+  const { printOrder, showMessage } = openPage(sold());
+  let end = (): void => {};
+  printOrder.mockImplementation(() => new Promise((resolve) => (end = resolve)));
+  const ticket = (): void => press("[data-testid='Order.print']");
+  const counts = () => [printOrder.mock.calls.length, showMessage.mock.calls.length];
+  ticket();
+  await vi.waitFor(() => expect(counts()).toEqual([1, 1]));
+  ticket();
+  expect(counts()).toEqual([1, 1]);
+  end();
+  await vi.waitFor(() => expect(texts(".order-progress")).toEqual([]));
+  ticket();
+  await vi.waitFor(() => expect(counts()).toEqual([2, 2]));
+});
+
 test("an invoice waits for the payment, but leads nobody away who has gone", async () => {
   const unpaid = sold({ paymentMethod: "Offline" });
   const { changeOrderPaymentMethod, editInvoice, leave, update } = openPageAs(accountant, unpaid);

@@ -25,6 +25,7 @@ function ticketAgain(page: OrderPage): PageAction & Pick<Call, "isRunning"> {
   const { logAnalytics, order, orderStore, print, showMessage, staffInfo } = page;
   const printing = newCall(
     async (_: void, signal) => {
+      showMessage(translateText("print.printing"));
       await runLoggingFailure(orderTicket(page, order.read()), signal);
       return { ok: true, value: undefined };
     },
@@ -41,7 +42,6 @@ function ticketAgain(page: OrderPage): PageAction & Pick<Call, "isRunning"> {
     run() {
       if (staffInfo.isDriver && !staffInfo.isOrderManager) logAnalytics("order_print_by_driver");
       orderStore.shallowSyncNow();
-      showMessage(translateText("print.printing"));
       printing.run();
     },
   };
