@@ -150,26 +150,6 @@ function orderRejectDialog(page: OrderPage, { choose, isRunning }: Answering, hi
   );
 }
 
-interface OrderMessage {
-  readonly title: string;
-  readonly message: string;
-  readonly details?: string | undefined;
-}
-const orderMessageDialog = ({ title, message, details }: OrderMessage, hideDialog: () => void): void =>
-  openDialog(
-    "message-dialog",
-    () =>
-      dialogSurface(() => {
-        dialogTitle([attr("id", "message-dialog-title")], () => text(title));
-        dialogContent(() => {
-          paragraph([withClass("u-mt0 u-mb0")], () => text(message));
-          if (details !== undefined) plainDiv(() => text(details));
-        });
-        dialogClose(withFieldId("MessageDialog.close", hideDialog));
-      }),
-    [attrs({ role: "alertdialog", "aria-labelledby": "message-dialog-title" })],
-  );
-
 export function confirmationErrorText(error: ConfirmationError): string {
   switch (error.tag) {
     case "ConfirmRequestFailed":
@@ -189,12 +169,19 @@ function acceptedBy({ source, status }: Confirmation): string | undefined {
   if (name === undefined || status.tag === "Rejected") return undefined;
   return `${translateText("order.attributes.acceptedBy")}: ${name}`;
 }
-const confirmationErrorDialog = (error: ConfirmationError, hideDialog: () => void): void =>
-  orderMessageDialog(
-    {
-      title: translateText("generic.error"),
-      message: confirmationErrorText(error),
-      details: error.tag === "AlreadyHandled" ? acceptedBy(error.confirmation) : undefined,
-    },
-    hideDialog,
+function confirmationErrorDialog(error: ConfirmationError, hideDialog: () => void): void {
+  const winner = error.tag === "AlreadyHandled" ? acceptedBy(error.confirmation) : undefined;
+  openDialog(
+    "message-dialog",
+    () =>
+      dialogSurface(() => {
+        dialogTitle([attr("id", "message-dialog-title")], () => text(translateText("generic.error")));
+        dialogContent(() => {
+          paragraph([withClass("u-mt0 u-mb0")], () => text(confirmationErrorText(error)));
+          if (winner !== undefined) plainDiv(() => text(winner));
+        });
+        dialogClose(withFieldId("MessageDialog.close", hideDialog));
+      }),
+    [attrs({ role: "alertdialog", "aria-labelledby": "message-dialog-title" })],
   );
+}

@@ -1,4 +1,3 @@
-import { startInBackground } from "../../../core/task.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { Parts } from "../../../stores/owedWork.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
@@ -19,6 +18,3 @@ export const orderChangePrintout =
   (env: OrderPrintEnv, change: { readonly old: OrderInfo; readonly new: OrderInfo }): Printout =>
   async (signal, parts) =>
     env.print.printOrderChange({ ...(await orderPrintRequest(env, change.new, signal)), ...change, parts }, signal);
-
-export const printOrderTicket = (env: OrderPrintEnv, order: OrderInfo): void =>
-  startInBackground(orderTicket(env, order));
