@@ -92,6 +92,7 @@ function authenticate(world: World, connection: LiveConnection, headers: readonl
 function receive(world: World, connection: LiveConnection, message: LiveQueryClientMessage): void {
   const { subscriptions } = connection;
   if (message.tag === "Authenticate") return authenticate(world, connection, message.headers);
+  if (connection.authorization === undefined) return connection.socket.close(); // first of all comes the login
   if (!callerOn(world, connection)) return;
   switch (message.tag) {
     case "Ping":

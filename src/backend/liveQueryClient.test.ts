@@ -59,12 +59,12 @@ afterEach(() => {
 });
 const logged = (): string => vi.mocked(console.log).mock.calls.join("\n");
 
-function start() {
+function start(readyState = 0) {
   const clock = handClock();
   const sockets: ScriptedSocket[] = [];
   const openSocket = (address: string): ScriptedSocket => {
     expect(address).toBe("wss://backend.example/api/v1/vek/ws");
-    return sockets[sockets.push(new ScriptedSocket()) - 1]!;
+    return sockets[sockets.push(Object.assign(new ScriptedSocket(), { readyState })) - 1]!;
   };
   const host = { openSocket, timer: clock.timer, now: clock.now, random: () => 0 };
   const track = vi.fn<(name: string) => void>();
@@ -90,8 +90,9 @@ const subscription = (id: string, query: string, since: string | null): Sent => 
 });
 const { signal } = new AbortController();
 
-test("what is subscribed while the socket opens is sent once it is open, and each update is applied once", () => {
-  const { client, sockets } = start();
+// One that is opened early may be open when it is handed over.
+test.for([0, 1])("subscriptions follow the login, and each update is applied once (socket: %i)", (readyState) => {
+  const { client, sockets } = start(readyState);
   const menus = subscribe(client, "Menus");
   const orders = subscribe(client);
   const [socket] = sockets as [ScriptedSocket];

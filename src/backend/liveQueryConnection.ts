@@ -24,7 +24,7 @@ export interface LiveQueryHost {
 
 /** One socket from its opening to its end, which takes all timers and listeners with it. */
 export interface LiveQueryConnection {
-  /** What is sent while the socket isn't open is lost. */
+  /** What is sent before the login, or while the socket isn't open, is lost. */
   readonly send: (message: LiveQueryClientMessage) => void;
   /** Hands on every message that reads, until the returned function is called. */
   readonly listen: (listener: (message: LiveQueryServerMessage) => void) => () => void;
@@ -68,6 +68,7 @@ export function connectLiveQuery(
   liveQueryLog(`web socket connecting ${address}`);
   const socket = host.openSocket(address);
   const listeners = new Set<(message: LiveQueryServerMessage) => void>();
+  let greeted = false; // a socket may come open already, and the server wants the login first
   let ended = false;
   let pongs = 0;
   let stopPings = (): void => {};
@@ -95,7 +96,7 @@ export function connectLiveQuery(
   function send(message: LiveQueryClientMessage): void {
     const frame = writeFrame(LiveQueryClientMessage, message);
     liveQueryLog(`web socket sending: ${loggedMessage(message, frame)}`);
-    if (socket.readyState === open) socket.send(frame);
+    if (greeted && socket.readyState === open) socket.send(frame);
   }
 
   async function keepPinging(interval: number, timeout: number, signal: AbortSignal): Promise<void> {
@@ -172,6 +173,7 @@ export function connectLiveQuery(
   socket.addEventListener("error", () => liveQueryLog("web wocket on error, message: "));
   socket.addEventListener("open", () => {
     liveQueryLog("web socket on open, authenticating");
+    greeted = true;
     send({ tag: "Authenticate", headers });
   });
   socket.addEventListener("message", ({ data }) => {
