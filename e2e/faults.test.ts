@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
+import type { TcpDevice } from "../sim/printers/tcpDevice.ts";
 import { acceptedIn, decideOrder } from "../sim/subjects/orders.ts";
 import { changeRight } from "../sim/subjects/staff.ts";
 import { addMilliseconds } from "../src/core/utcTime.ts";
@@ -15,11 +16,12 @@ import { acceptOrder, logInByCode, logOut, placePizzaAndCola, tickets } from "./
 
 let terminal: Terminals;
 let manager: Page;
+let bar: TcpDevice;
 beforeAll(async () => {
   terminal = await openTerminals();
   const { plugIn, world } = terminal;
   plugIn(await startEscPosPrinter(world, "kitchen"));
-  plugIn(await startEscPosPrinter(world, "bar"));
+  bar = plugIn(await startEscPosPrinter(world, "bar"));
   manager = await terminal.openAs("manager");
 });
 afterAll(() => terminal.close());
@@ -91,12 +93,9 @@ test("the windows of a device log out together, and in again", async () => {
 });
 
 const minute = 60_000;
+const threeDaysAhead = (page: Page) => page.clock.install({ time: new Date(Date.now() + 3 * 24 * 60 * minute) });
 test("a device three days ahead shows its orders, and promises a time that counts from now", async () => {
-  const ahead = new Date(Date.now() + 3 * 24 * 60 * minute);
-  const page = await terminal.openAs("manager", {
-    at: "IncomingOrderList",
-    prepare: (one) => one.clock.install({ time: ahead }),
-  });
+  const page = await terminal.openAs("manager", { at: "IncomingOrderList", prepare: threeDaysAhead });
   const waiting = newOrder("Ola Czeka");
   await inList(page, "Ola Czeka").waitFor();
   newOrder("Piotr Następny");
@@ -105,6 +104,23 @@ test("a device three days ahead shows its orders, and promises a time that count
   const status = terminal.world.orders.get(waiting.id)?.confirmation?.status;
   const promised = status?.tag === "Accepted" ? status.deliveryTime : NaN;
   expect(Math.abs(promised - Date.now() - 30 * minute)).toBeLessThan(2 * minute);
+  await page.context().close();
+});
+
+test("a device three days ahead prints at the next start what was held up, and what came meanwhile", async () => {
+  const page = await terminal.openAs("cook", { prepare: threeDaysAhead });
+  const shown = decideOrder(terminal.world, newOrder(), {
+    status: acceptedIn(terminal.world, 45),
+    source: { tag: "PosBistro" },
+  });
+  await page.getByText(`${shown.shortId}`).first().waitFor(); // its orders have come
+  await bar.setFaults({ late: 10 * minute, times: 1 });
+  const heldUp = confirmByIntegration(newOrder());
+  await expect.poll(() => bar.faults.late, { timeout: 8000 }).toBe(0);
+  await page.close();
+  const due = idsOf([heldUp, confirmByIntegration(newOrder())]);
+  await (await page.context().newPage()).goto("/");
+  await expect.poll(() => printed("bar").filter((id) => due.includes(id)), { timeout: 8000 }).toEqual(due);
   await page.context().close();
 });
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { handClock } from "../core/handClock.fixture.ts";
+import { memoryStorage } from "../core/storage.ts";
 import { addMilliseconds } from "../core/utcTime.ts";
 import type { UTCTime } from "../core/utcTime.ts";
 import { subscribeEventUnscoped } from "../fennic/event.ts";
@@ -11,9 +12,9 @@ afterEach(() => vi.restoreAllMocks());
 const [second, hour] = [1000, 3_600_000];
 
 /** A device whose clock is ahead by so much, and a backend whose answers take three seconds. */
-function device(ahead: number) {
+function device(ahead: number, storage = memoryStorage()) {
   const world = handClock();
-  const clock = newBackendClock(() => addMilliseconds(world.now(), ahead));
+  const clock = newBackendClock(() => addMilliseconds(world.now(), ahead), storage);
   let corrections = 0;
   subscribeEventUnscoped(() => (corrections += 1), clock.onCorrection);
   async function call(init: RequestInit, answer: { readonly status?: number; readonly date?: string } = {}) {
@@ -36,6 +37,18 @@ test.each([72 * hour, 90 * second, -2 * hour])("an answer puts right a clock tha
   await call(post);
   await call(post);
   expect([Math.abs(error()) <= 3, corrections()]).toEqual([true, 1]);
+});
+
+test("a clock that is ahead is right from the next start on, and again once somebody has set it", async () => {
+  const storage = memoryStorage();
+  const errors: number[] = [];
+  for (const ahead of [72 * hour, 72 * hour, 0, 0, -72 * hour, 0]) {
+    const { call, error } = device(ahead, storage);
+    errors.push(Math.round((error() * second) / hour));
+    await call(post);
+    expect(Math.abs(error())).toBeLessThanOrEqual(3);
+  }
+  expect(errors.join(" ")).toBe("72 0 -72 0 -72 0");
 });
 
 test("a clock that is right stays as it is, whatever a cache, a refusal or a silent server say", async () => {

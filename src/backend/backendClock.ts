@@ -1,7 +1,11 @@
+import { localStorageBackend, readStorageItemMaybe } from "../core/storage.ts";
+import type { Storage } from "../core/storage.ts";
 import { addMilliseconds, nowUTCTime } from "../core/utcTime.ts";
 import type { UTCTime } from "../core/utcTime.ts";
 import { newRootEvent } from "../fennic/event.ts";
 import type { Event } from "../fennic/event.ts";
+import { storeOrRemove } from "../fennic/persistent.ts";
+import { deviceItems } from "../model/storedItems.ts";
 import type { Fetch } from "./http.ts";
 
 /** The time as the backend has it: a device's clock may be wrong by minutes or by days. */
@@ -18,8 +22,8 @@ interface BackendClock {
 /** Less is the way of an answer, or nobody's trouble. */
 const tolerance = 30_000;
 
-export function newBackendClock(deviceNow: () => UTCTime): BackendClock {
-  let ahead = 0; // the device's clock
+export function newBackendClock(deviceNow: () => UTCTime, storage: Storage): BackendClock {
+  let ahead = readStorageItemMaybe(deviceItems.clockAhead, storage) ?? 0; // the device's clock
   const corrected = newRootEvent<void>();
   const now = (): UTCTime => addMilliseconds(deviceNow(), -ahead);
 
@@ -28,6 +32,8 @@ export function newBackendClock(deviceNow: () => UTCTime): BackendClock {
     if (ahead >= least - tolerance && ahead <= most + tolerance) return;
     ahead = Math.min(Math.max(ahead, least), most);
     console.warn(`The device's clock is ${Math.round(ahead / 1000)} s ahead of the backend's`);
+    // Else the next start takes fresh work for old. A clock that is behind does no such harm, and may be set until then.
+    storeOrRemove(deviceItems.clockAhead, storage, Math.max(ahead, 0));
     corrected.fire();
   }
   return {
@@ -46,4 +52,4 @@ export function newBackendClock(deviceNow: () => UTCTime): BackendClock {
 }
 
 /** This page's. */
-export const backendClock = newBackendClock(nowUTCTime);
+export const backendClock = newBackendClock(nowUTCTime, localStorageBackend());

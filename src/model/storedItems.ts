@@ -147,6 +147,8 @@ export const orderListItems = table({
 export const deviceItems = table({
   authToken: kept(string),
   backendUrlOverride: plainText,
+  /** In milliseconds, as the backend's answers have shown. */
+  clockAhead: kept(number),
   deviceId: plainText,
   envOverride: plainText,
   liveOrdersConfirmForReal: plainText,

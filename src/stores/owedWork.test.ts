@@ -114,6 +114,8 @@ test("a full database costs nothing, and what nobody has done for a day is forgo
 
   const [old] = await openWindows(1, texts);
   await old!.inTurn("7", (note) => note.write(work("closed")), signal);
+  const [behind] = await openWindows(1, texts, () => addMilliseconds(noon, -72 * 3_600_000)); // by its own clock
+  expect(behind!.find("7")).toBeDefined();
   const [next] = await openWindows(1, texts, () => addMilliseconds(noon, 25 * 3_600_000));
   expect(next!.all()).toEqual([]);
   expect(await texts.all()).toEqual(new Map());

@@ -126,7 +126,7 @@ function owedWork<T>(kind: string, work: Schema<T>, kept: Kept): OwedWork<T> {
   }
   const renew = async () => learnNewer(await storedTexts(texts));
   learnNewer(stored);
-  for (const { id, since } of known.values()) if (Math.abs(now() - since) > longest) void keep(id, undefined);
+  for (const { id, since } of known.values()) if (now() - since > longest) void keep(id, undefined);
 
   const inTurn: OwedWork<T>["inTurn"] = (id, task, signal) => {
     const over = (): Owed<T>["over"] => known.get(id)?.over ?? [];
