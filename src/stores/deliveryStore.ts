@@ -82,17 +82,11 @@ function withFreedJobs(): (jobs: Jobs, couriers: CourierJobs) => Jobs {
     return one;
   }
   return (jobs, couriers) => {
-    const given = [...jobs].filter(
-      ([
-        ,
-        {
-          deliveryJob: { tripRef },
-        },
-      ]) => {
-        const courierJob = tripRef?.tag === "ExternalCourierJobRef" ? couriers.get(tripRef.contents) : undefined;
-        return courierJob !== undefined && hasGivenUp(courierJob);
-      },
-    );
+    const given = [...jobs].filter(([, job]) => {
+      const { tripRef } = job.deliveryJob;
+      const courierJob = tripRef?.tag === "ExternalCourierJobRef" ? couriers.get(tripRef.contents) : undefined;
+      return courierJob !== undefined && hasGivenUp(courierJob);
+    });
     const changed = given.map(([id, job]) => [id, free(job)] as const);
     return changed.length === 0 ? jobs : new SortedMap(DeliveryJobId, [...jobs, ...changed]);
   };
