@@ -90,7 +90,7 @@ test("lines that nobody has seen are reported, once as long as the answer is on 
   currentOrders.modify((orders) => [...orders, orderOf(5, [cola(0, "Displayed")])]);
   release();
   await settled();
-  expect(syncNow).toHaveBeenCalledTimes(4); // the first at the opening
+  expect(syncNow).toHaveBeenCalledTimes(5); // at the opening, before the reports and after each
   expect(report).toHaveBeenCalledTimes(3);
   menus.modify((all) => new Map(all)); // brings nothing new
   await settled();
@@ -195,6 +195,7 @@ test("a report on several orders has a turn with each of them", async () => {
   const tick = (id: number): void => card(id).cardItems[0]!.selected.modify((isDone) => !isDone);
   tick(1);
   currentOrders.write([orderOf(1, [cola(0, "Displayed"), cola(1)]), orderOf(2, [cola(0, "Displayed"), cola(1)])]);
+  await settled();
   tick(2);
   await settled();
   expect(reported()).toEqual(["42: 1/0 Displayed>Cooked"]);
@@ -224,6 +225,15 @@ test("a tick that comes after a colleague has finished the order takes nothing b
   card(1).cardItems[0]!.selected.write(true);
   await settled();
   expect(reported()).toEqual([]);
+});
+
+test("a display that lags doesn't report as new what a colleague has begun meanwhile", async () => {
+  const { currentOrders, reported, syncNow } = open();
+  const now = [orderOf(1, [cola(0, "CookingStarted"), cola(1)]), orderOf(2, [cola(0, "ReadyToBeServed")])];
+  syncNow.mockImplementation(async () => currentOrders.write(now));
+  currentOrders.write([orderOf(1, [cola(0), cola(1)]), orderOf(2, [cola(0)])]);
+  await settled();
+  expect(reported()).toEqual(["42: 1/1 >Added"]);
 });
 
 test("Undo brings back what was there before Finish, on a screen that lags too", async () => {

@@ -1,7 +1,7 @@
 import type { Backend } from "../../backend/backend.ts";
 import { sameItems } from "../../core/arrays.ts";
 import { equal, optional } from "../../core/schema.ts";
-import { startTask } from "../../core/task.ts";
+import { scopedTasks, startTask } from "../../core/task.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import { combine, dynChanges, foldDynMaybe, subscribeDyn, withPrevious } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
@@ -34,7 +34,7 @@ import { sortKitchenCards } from "./cardOrder.ts";
 import { isTicked, isUnderWay, updateItemsLifecycle } from "./itemLifecycle.ts";
 import type { KitchenLifecycleChange } from "./itemLifecycle.ts";
 import { KitchenCourierPickup, KitchenItemSplit, makeKitchenOrderCard } from "./orderCard.ts";
-import type { KitchenOrderCard, OrderCardEnv } from "./orderCard.ts";
+import type { KitchenCardItem, KitchenOrderCard, OrderCardEnv } from "./orderCard.ts";
 
 type OfSession = "currentTime" | "globalInfo" | "networkError" | "restaurants" | "showMessage" | "tz" | "userStorage";
 export interface KitchenPageEnv extends Pick<Session, OfSession> {
@@ -144,15 +144,18 @@ function cardSources(env: KitchenPageEnv, orders: Dynamic<readonly OrderInfo[]>)
   );
 }
 
+const isSeen = ({ itemInfo }: KitchenCardItem): boolean => itemInfo.itemLifecycle !== undefined;
+const unseenLines = (env: OrderCardEnv, { orderId, cardItems }: KitchenOrderCard): readonly ItemInfo[] =>
+  cardItems.flatMap((item) => (isSeen(item) || isUnderWay(env, orderId, item.itemInfo) ? [] : item.itemInfo));
+
 /** Tells the backend which lines the kitchen sees for the first time. Neighbouring orders of a restaurant share a call. */
 function reportUnseen(env: OrderCardEnv, cards: readonly KitchenOrderCard[]): void {
   const calls: { readonly restaurantId: RestaurantId; readonly changes: KitchenLifecycleChange[] }[] = [];
-  for (const { orderId, restaurantId, cardItems } of cards) {
-    const lines = cardItems.map(({ itemInfo }) => itemInfo);
-    const isSeen = ({ itemLifecycle }: ItemInfo): boolean => itemLifecycle !== undefined;
-    const unseen = lines.filter((line) => !isSeen(line) && !isUnderWay(env, orderId, line));
-    if (unseen.length === 0) continue;
-    const change = { orderId, items: unseen, itemLifecycle: lines.some(isSeen) ? "Added" : "Displayed" } as const;
+  for (const card of cards) {
+    const { orderId, restaurantId, cardItems } = card;
+    const items = unseenLines(env, card);
+    if (items.length === 0) continue;
+    const change = { orderId, items, itemLifecycle: cardItems.some(isSeen) ? "Added" : "Displayed" } as const;
     const last = calls.at(-1);
     if (last?.restaurantId === restaurantId) last.changes.push(change);
     else calls.push({ restaurantId, changes: [change] });
@@ -174,10 +177,17 @@ function orderCards(
     const { order, courierPickup, split } = source;
     return old && isTrue(old) ? old : makeKitchenOrderCard(cardEnv, order, courierPickup, split);
   }
+  const cardsNow = (): readonly KitchenOrderCard[] => [...made.values()].flatMap((card) => card ?? []);
+  const startScoped = scopedTasks();
+  /** On a display that lags the newest order may be one that a colleague has finished: first it catches up. */
+  async function reportNew(signal: AbortSignal): Promise<void> {
+    await env.orderStore.syncNow(signal);
+    reportUnseen(cardEnv, cardsNow());
+  }
   return subscribeDyn((sources) => {
     made = new Map(sources.map((source) => [source, cardOf(source)]));
-    const cards = [...made.values()].flatMap((card) => card ?? []);
-    reportUnseen(cardEnv, cards);
+    const cards = cardsNow();
+    if (cards.some((card) => unseenLines(cardEnv, card).length > 0)) startScoped(reportNew);
     return cards;
   }, cardSourcesD);
 }
