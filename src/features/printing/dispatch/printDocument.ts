@@ -1,4 +1,5 @@
 import { errorText } from "../../../core/errorText.ts";
+import { hostTimer, withTimeout } from "../../../core/timer.ts";
 import type { TrackEvent } from "../../../core/timeTrace.ts";
 import type { BluetoothSerial, MobileDevice } from "../../../device/mobileDevice.ts";
 import type { TcpAddress } from "../../../device/tcpSocket.ts";
@@ -13,7 +14,7 @@ import { printNonFiscal } from "../../../printers/runOnDevice.ts";
 import { loadHtmlPrintout, printoutHtml } from "../printoutParts.ts";
 import { printHtmlInIframe } from "../render/printFrame.ts";
 import type { LegacyPrintSettings } from "../service/legacyPrintSettings.ts";
-import { printerError, reportPrintConfigurationError } from "./printErrors.ts";
+import { printerError, reportPrintConfigurationError, UnansweredPrint } from "./printErrors.ts";
 import type { OpenMessageBox } from "./printErrors.ts";
 
 /** What the ways to a printer need of the session. */
@@ -84,7 +85,11 @@ export async function desktopPrintOnSystemPrinter(
   { printerName, document, copies }: PrintJob & { readonly printerName: string | undefined },
   signal: AbortSignal,
 ): Promise<void> {
-  await device.printSilent({ printerName, html: await printoutHtml(document), copies }, signal);
+  const html = await printoutHtml(document);
+  signal.throwIfAborted();
+  const printing = device.printSilent({ printerName, html, copies }, signal);
+  const isOver = await withTimeout(hostTimer, 60_000, () => printing.then(() => true), signal);
+  if (!isOver) throw new UnansweredPrint(printing);
 }
 
 export async function desktopPrintOnSelectedPrinter(

@@ -15,6 +15,15 @@ function show(open: OpenMessageBox, title: string, message: string): ShownError 
   return new ShownError(message);
 }
 
+/** A print that has gone on for so long that nobody waits any more. It may still come out: `end` tells. */
+export class UnansweredPrint extends Error {
+  readonly end: Promise<void>;
+  constructor(end: Promise<void>) {
+    super("The printer doesn't answer");
+    this.end = end;
+  }
+}
+
 // Each shows its box and gives what is to be thrown.
 
 export const printerError = (open: OpenMessageBox, message: string): ShownError =>

@@ -10,6 +10,7 @@ import { newRootEvent } from "../../../fennic/event.ts";
 import { defaultStyle, textLines } from "../../../model/printing/printCommand.ts";
 import type { ScheduledPrintJob } from "../../../model/printing/printerRequests.ts";
 import { testPrinter } from "../../../model/printing/testPrinter.fixture.ts";
+import { UnansweredPrint } from "../dispatch/printErrors.ts";
 import { printedLines } from "../printedLines.fixture.ts";
 import { startRemotePrintJobListeners } from "./printJobListener.ts";
 
@@ -26,7 +27,7 @@ const jobOf = (id: number, text: string): ScheduledPrintJob => ({
 
 /**
  * Listeners over a queue for each printer; everything they do is written down. A "stuck" job can't be deleted, and a "silent" one
- * gets no answer to that.
+ * gets no answer to that. A "mute" one is given up, and comes out after a minute.
  */
 function listeners(queues: { readonly [printer: number]: string[] }, userStorage = memoryStorage()) {
   const log: string[] = [];
@@ -59,10 +60,12 @@ function listeners(queues: { readonly [printer: number]: string[] }, userStorage
         async print({ document, onSent }) {
           const title = printedLines(document).join();
           log.push(`print ${title}`);
-          onSent?.();
+          if (title !== "mute") onSent?.();
+          const wait = (ms: number) => new Promise<void>((resolve) => clock.timer.setTimeout(ms, () => resolve()));
+          if (title === "mute") throw new UnansweredPrint(wait(60_000));
           if (title === "jammed") throw new Error("Paper jam");
           if (title === "last") printers.set([]);
-          if (title === "long") await new Promise((resolve) => clock.timer.setTimeout(1000, () => resolve(undefined)));
+          if (title === "long") await wait(1000);
         },
         printers: printers.dynamic,
         timer: clock.timer,
@@ -124,6 +127,17 @@ test("no ticket waits until the one before is deleted, nor does the next look in
   const { after, end } = listeners({ 1: ["silent", "next"] });
   expect(await after(0)).toContain("print silent, print next, clear 2");
   expect(await after(15_000)).toBe("poll 1");
+  end();
+});
+
+test("staff hear of a ticket that gets no answer; it holds up no other and isn't printed again when it comes after all", async () => {
+  const queue = ["mute", "next"];
+  const { after, end } = listeners({ 1: queue });
+  expect(await after(0)).toContain("print mute, 3: Printer error: Kitchen, print next, clear 2");
+  expect(await after(45_000)).toBe("poll 1, poll 1, poll 1");
+  expect(queue).toEqual(["mute"]);
+  expect(await after(30_000)).toBe("poll 1, poll 1");
+  expect(queue).toEqual([]);
   end();
 });
 

@@ -7,6 +7,7 @@ import { startSchedule } from "../../../core/schedule.ts";
 import type { TimerSchedule } from "../../../core/schedule.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { startTask } from "../../../core/task.ts";
+import type { Task } from "../../../core/task.ts";
 import type { Timer } from "../../../core/timer.ts";
 import type { AccountId } from "../../../core/uuid.ts";
 import type { MobileDevice } from "../../../device/mobileDevice.ts";
@@ -21,6 +22,7 @@ import { PrintDocument } from "../../../model/printing/printerRequests.ts";
 import type { ScheduledPrintJob } from "../../../model/printing/printerRequests.ts";
 import { failureNotification, failureText } from "../dispatch/managedPrinters.ts";
 import type { PrintJob } from "../dispatch/printDocument.ts";
+import { UnansweredPrint } from "../dispatch/printErrors.ts";
 import { printedJobs } from "./printedJobs.ts";
 
 interface RemotePrintEnv {
@@ -87,17 +89,20 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
     jobsBeingPrinted.add(id);
     const repeated = queue.filter((one) => one.id === id || isRepetition(one, scheduled));
     const onSent = (): void => repeated.forEach((one) => printed.add(printer.id, one.id)); // a restart would print it again
-    try {
-      await env.print({ info: printer.info, document, copies, onSent }, signal);
-      onSent();
-      latest.set(printer.id, [...(latest.get(printer.id) ?? []), scheduled].slice(-20));
-    } catch (error) {
-      for (const one of repeated) printed.remove(printer.id, one.id);
-      logJob(`failed to print job ${id} with error: ${errorText(error)}`);
-      device.scheduleNotification(failureNotification(3, printer, failureText(error, job.title)));
-    } finally {
+    async function follow(print: Task<void>): Promise<void> {
+      try {
+        await print(signal);
+        onSent();
+        latest.set(printer.id, [...(latest.get(printer.id) ?? []), scheduled].slice(-20));
+      } catch (error) {
+        logJob(`failed to print job ${id} with error: ${errorText(error)}`);
+        device.scheduleNotification(failureNotification(3, printer, failureText(error, job.title)));
+        if (error instanceof UnansweredPrint) return startTask(() => follow(() => error.end)); // the next ones don't wait
+        for (const one of repeated) printed.remove(printer.id, one.id);
+      }
       jobsBeingPrinted.delete(id);
     }
+    await follow((running) => env.print({ info: printer.info, document, copies, onSent }, running));
   }
 
   async function poll(printer: Printer, logJob: typeof log, signal: AbortSignal): Promise<void> {

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { memoryStorage } from "../../../core/storage.ts";
+import { hostTimer } from "../../../core/timer.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
 import type { MobileDevice } from "../../../device/mobileDevice.ts";
 import { newRootDynamic } from "../../../fennic/dynamic.ts";
@@ -10,11 +11,13 @@ import { printDocumentWithLegacySettings } from "../dispatch/legacyPrinting.ts";
 import { failedPrintJobsDialog } from "./failedJobsDialog.ts";
 import { loadLegacyPrintSettings } from "./legacyPrintSettings.ts";
 
-test("the desktop prints without a dialog, on the chosen printer, and says what went wrong", async () => {
-  const { signal } = new AbortController();
+const { signal } = new AbortController();
+/** A terminal in the desktop application that prints with a printer of the system. */
+function desktop() {
   const printSettings = build(() =>
     loadLegacyPrintSettings([{ tag: "WebPrint" }, { tag: "ElectronPrint" }], memoryStorage()),
   );
+  printSettings.printBackend.write({ tag: "ElectronPrint" });
   const printSilent = vi.fn<MobileDevice["printSilent"]>(async () => {});
   const events: unknown[] = [];
   const seen: unknown[] = [];
@@ -26,7 +29,11 @@ test("the desktop prints without a dialog, on the chosen printer, and says what 
     fiscalConnection: () => undefined,
   };
   const print = () => printDocumentWithLegacySettings(env, textLines(defaultStyle, "<b>Soup</b>"), signal);
-  printSettings.printBackend.write({ tag: "ElectronPrint" });
+  return { events, print, printSettings, printSilent, seen };
+}
+
+test("the desktop prints without a dialog, on the chosen printer, and says what went wrong", async () => {
+  const { events, print, printSettings, printSilent, seen } = desktop();
   printSettings.selectedElectronPrinter.write({ name: "Office", systemName: "HP_1" });
   printSettings.numCopies.write(2);
   await print();
@@ -58,4 +65,14 @@ test("failed jobs open their dialog, which follows the list", async () => {
   expect(texts(".mdc-dialog li")).toEqual(["Order number 7", "Order number 8"]);
   find(".mdc-dialog button").click();
   await expect.poll(isOpen).toBe(false);
+});
+
+test("a print that the desktop never answers is told of, and keeps no later one waiting", async () => {
+  const { setTimeout: inTime } = hostTimer;
+  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms / 1000, task));
+  const { print, printSilent, seen } = desktop();
+  printSilent.mockReturnValueOnce(new Promise(() => {}));
+  await expect(print()).rejects.toThrow("doesn't answer");
+  await print();
+  expect([seen, printSilent.mock.calls.length]).toEqual([["The printer doesn't answer"], 2]);
 });
