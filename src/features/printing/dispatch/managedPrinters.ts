@@ -74,7 +74,7 @@ async function enqueuePrintJobs(
   if (problems.length === 0) return;
   const problem = `Error while enqueueing print job in the backend: ${problems.join(", ")}`;
   const shown = reportPrintInternalError(env.openMessageBox, problem);
-  await timeToRead(signal);
+  await timeToRead(env.parts, signal);
   throw shown;
 }
 
@@ -171,6 +171,6 @@ export async function printOnManagedPrinters(
   const queued = enqueuePrintJobs(env, jobs, signal);
   const groups = groupByPrinter(own).map(printGroup);
   await Promise.allSettled([queued, ...groups]); // who waits for the paper waits for all of it
-  if ((await Promise.all(groups)).includes(false)) await timeToRead(signal);
+  if ((await Promise.all(groups)).includes(false)) await timeToRead(env.parts, signal);
   await queued;
 }

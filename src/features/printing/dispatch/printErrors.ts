@@ -2,6 +2,7 @@ import { errorText } from "../../../core/errorText.ts";
 import { delay, hostTimer } from "../../../core/timer.ts";
 import { captureUserReportedErrorMessage } from "../../../device/crashReports.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
+import type { Parts } from "../../../stores/owedWork.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Message } from "../../../ui/messageBox.ts";
 
@@ -43,5 +44,7 @@ export type ShowFailure = (text: string, titles: readonly string[]) => void;
 export const showPrintingFailed = (show: ShowFailure, error: unknown, ...titles: readonly string[]): void =>
   show(translateWith("print.errors.printingFailed", { details: errorText(error) }), titles);
 
-/** Till then a printout that has failed is owed, since a restart would hide the message. */
-export const timeToRead = (signal: AbortSignal): Promise<void> => delay(hostTimer, 5000, signal);
+/** Till then an owed printout that has failed stays owed, since a restart would hide the message. Nothing else waits. */
+export async function timeToRead(owed: Parts | undefined, signal: AbortSignal): Promise<void> {
+  if (owed) await delay(hostTimer, 5000, signal);
+}

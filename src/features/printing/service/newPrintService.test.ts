@@ -4,6 +4,7 @@ import { sampleRestaurantId } from "../../../../sim/sampleIds.ts";
 import { changeOrder } from "../../../../sim/subjects/orders.ts";
 import { placeOrder } from "../../../../sim/subjects/placeOrder.ts";
 import type { Backend } from "../../../backend/backend.ts";
+import { hostTimer } from "../../../core/timer.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
 import type { BluetoothSerial, MobileDevice } from "../../../device/mobileDevice.ts";
 import { PrinterId, StaffId, TerminalId } from "../../../model/ids.ts";
@@ -29,17 +30,18 @@ openRestaurant();
 test("a silent printer holds up no other", async () => {
   const { world } = simulator;
   world.printers.update(PrinterId(2), () => ({ terminalId: TerminalId(901) }));
-  const { orders, initialized } = await terminal("1001");
+  const { orders, initialized, seen } = await terminal("1001");
   initialized.set(true);
   await world.hardware.devices.get("kitchen")!.setFaults({ late: 60_000 });
   const placed = meal.map((line) =>
     placeOrder(world, { restaurantId: sampleRestaurantId, fulfillment: "Takeaway", dishes: [line] }),
   );
   const [food, drinksOnly] = placed.map(confirmed);
-  const start = performance.now();
+  const { setTimeout: inTime } = hostTimer;
+  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms < 3000 ? ms : 3 * ms, task));
   orders.set([food!, drinksOnly!]);
   await expect.poll(() => tickets("bar")).toEqual([drinksOnly!.id]);
-  expect(performance.now() - start).toBeLessThan(2500); // the kitchen's is given up after three seconds
+  expect(seen).toEqual([]); // the kitchen's hasn't been given up yet
 });
 
 test("a document for one printer comes out there, whichever terminal operates it", async () => {
@@ -145,6 +147,16 @@ test("what can't be queued for another terminal is told, and printed here all th
   const problem = `Error while enqueueing print job in the backend: Bar: Offline (Order number ${order.shortId})`;
   expect(manager.seen).toEqual([`Internal error: ${problem}`, `Printing failed: ${problem}`]);
   expect(tickets("kitchen")).toEqual([order.id]);
+});
+
+test("a ticket that staff have asked for ends as soon as they are told that it has failed: they may ask again", async () => {
+  const { setTimeout: inTime } = hostTimer;
+  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms < 5000 ? ms / 10 : 1e9, task));
+  const enqueuePrintJob: Backend["enqueuePrintJob"] = async () => ({ ok: false, error: "Offline" });
+  const manager = await terminal("1001", { enqueuePrintJob });
+  await simulator.world.hardware.devices.get("kitchen")!.setFaults({ off: true });
+  await manager.print.printOrder(request(), newOrder(), signal);
+  expect(manager.seen.join()).toMatch(/Bar: Offline.*Kitchen: Connection timeout/);
 });
 
 test("reports need a printer that is there for them, be it one that also prints receipts", async () => {

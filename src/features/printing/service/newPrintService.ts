@@ -80,7 +80,7 @@ function managedPrinting({ env, printerStore, orderEnv }: Shared): Printing {
     } catch (error) {
       console.error(error);
       showPrintingFailed(env.showFailure, error);
-      await timeToRead(signal);
+      await timeToRead(request.parts, signal);
     }
   }
   const invoicePrinters = (id: RestaurantId, all: readonly PrinterForAccount[]) =>

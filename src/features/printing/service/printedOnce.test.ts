@@ -180,8 +180,9 @@ test("a ticket that has failed is owed while staff can read of it: a restart mea
   hurry();
   const { print, seen } = await terminal("1001");
   await simulator.world.hardware.devices.get("kitchen")!.setFaults({ off: true });
+  const parts: Parts = { isOver: () => false, note: async () => {} };
   let isOwed = true;
-  const printing = print.printOrder(request(), newOrder(), signal).then(() => (isOwed = false));
+  const printing = print.printOrder({ ...request(), parts }, newOrder(), signal).then(() => (isOwed = false));
   await expect.poll(() => seen.join()).toContain("Printing failed: Kitchen");
   expect(isOwed).toBe(true);
   await printing;
