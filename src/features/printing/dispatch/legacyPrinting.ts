@@ -39,7 +39,7 @@ function printOnBackend(env: LegacyPrintEnv, { tag }: PrintBackend, job: PrintJo
  * Prints in the way that this device is set to; nothing when it is set to none. Whoever finds the device busy is told, except
  * with a fiscal printer: there everything waits until receipts and tickets are through.
  */
-async function printWithLegacySettings(env: LegacyPrintEnv, job: PrintJob, signal: AbortSignal): Promise<void> {
+export async function printWithLegacySettings(env: LegacyPrintEnv, job: PrintJob, signal: AbortSignal): Promise<void> {
   const { printBackend, printerLock } = env.printSettings;
   const backend = printBackend.read();
   if (!backend) return;
@@ -61,16 +61,3 @@ export async function printTicketWithLegacySettings(
   const backend = printBackend.read();
   if (backend) await printOnBackend(env, backend, { document, copies: numCopies.read() }, signal);
 }
-
-export const printDocumentWithLegacySettings = (
-  env: LegacyPrintEnv,
-  document: readonly PrintCommand[],
-  signal: AbortSignal,
-): Promise<void> => printWithLegacySettings(env, { document, copies: env.printSettings.numCopies.read() }, signal);
-
-export const printInvoiceWithLegacySettings = (
-  env: LegacyPrintEnv,
-  { document }: { readonly document: readonly PrintCommand[] },
-  signal: AbortSignal,
-): Promise<void> =>
-  printWithLegacySettings(env, { document, copies: env.printSettings.invoicesNumCopies.read() }, signal);

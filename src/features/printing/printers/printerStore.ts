@@ -19,7 +19,6 @@ import type { PrintService } from "../printService.ts";
 /** The account's printers, as the backend has them. */
 export interface PrinterStore extends Pick<PrintService, "changePrinter"> {
   readonly printers: Dynamic<readonly PrinterForAccount[]>;
-  readonly syncNow: () => void;
   /** Waits until the list has come once; fails with the reason why it hasn't. */
   readonly whenLoaded: (signal: AbortSignal) => Promise<void>;
 }
@@ -101,7 +100,6 @@ export function newPrinterStore(env: PrinterStoreEnv, interval: number): Printer
   if (!env.printersEnabled) {
     return {
       printers: constDyn([]),
-      syncNow: () => {},
       whenLoaded: async () => {},
       changePrinter: (_, call) => call(undefined, new AbortController().signal),
     };
@@ -111,7 +109,7 @@ export function newPrinterStore(env: PrinterStoreEnv, interval: number): Printer
   subscribeEvent(syncNow, tickEvery(env.timer, interval));
   subscribeEvent(syncNow, env.syncEvent);
   syncNow();
-  return { printers: list.printers, syncNow, whenLoaded: list.whenLoaded, changePrinter: printerChanges(list) };
+  return { printers: list.printers, whenLoaded: list.whenLoaded, changePrinter: printerChanges(list) };
 }
 
 // Questions

@@ -20,11 +20,7 @@ import type { OrderStore } from "../../../stores/orderStore.ts";
 import type { AllOwedWork } from "../../../stores/owedWork.ts";
 import type { ServingLocationsStore } from "../../../stores/servingLocationsStore.ts";
 import type { Session } from "../../session.ts";
-import {
-  printDocumentWithLegacySettings,
-  printInvoiceWithLegacySettings,
-  printTicketWithLegacySettings,
-} from "../dispatch/legacyPrinting.ts";
+import { printTicketWithLegacySettings, printWithLegacySettings } from "../dispatch/legacyPrinting.ts";
 import type { LegacyPrintEnv } from "../dispatch/legacyPrinting.ts";
 import { printOnManagedPrinter, printOnManagedPrinters } from "../dispatch/managedPrinters.ts";
 import type { ManagedPrintEnv } from "../dispatch/managedPrinters.ts";
@@ -109,7 +105,7 @@ function managedPrinting({ env, printerStore, orderEnv }: Shared): Printing {
 
 /** In this device's own way. */
 function legacyPrinting({ env, staffInfo, orderEnv }: Shared): Printing {
-  const { printInvoices, autoPrintAfterAccept } = env.printSettings;
+  const { printInvoices, autoPrintAfterAccept, numCopies, invoicesNumCopies } = env.printSettings;
   const isReady = legacyPrintBackendReady(env.printSettings);
   const printsInvoices = (restaurantId: RestaurantId): Dynamic<boolean> =>
     staffInfo.restaurants.some(({ id, vekInvoicingEnabled }) => id === restaurantId && vekInvoicingEnabled)
@@ -122,9 +118,10 @@ function legacyPrinting({ env, staffInfo, orderEnv }: Shared): Printing {
       await printTicketWithLegacySettings(env, document, signal);
     },
     async printOrderChange() {},
-    printReport: ({ document }, signal) => printDocumentWithLegacySettings(env, document, signal),
-    async printInvoice(id, invoice, signal) {
-      if (printsInvoices(id).read()) await printInvoiceWithLegacySettings(env, invoice, signal);
+    printReport: ({ document }, signal) => printWithLegacySettings(env, { document, copies: numCopies.read() }, signal),
+    async printInvoice(id, { document }, signal) {
+      if (!printsInvoices(id).read()) return;
+      await printWithLegacySettings(env, { document, copies: invoicesNumCopies.read() }, signal);
     },
     printsInvoices,
     autoPrint: combine(isReady, autoPrintAfterAccept.dynamic, (ready, isOn) => ready && isOn),

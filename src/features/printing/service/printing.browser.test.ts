@@ -7,7 +7,7 @@ import { newRootDynamic } from "../../../fennic/dynamic.ts";
 import { defaultStyle, textLines } from "../../../model/printing/printCommand.ts";
 import type { FailedPrintJob } from "../../../stores/printJobsStatusStore.ts";
 import { build, find, texts } from "../../../ui/testPage.fixture.ts";
-import { printDocumentWithLegacySettings } from "../dispatch/legacyPrinting.ts";
+import { printWithLegacySettings } from "../dispatch/legacyPrinting.ts";
 import { failedPrintJobsDialog } from "./failedJobsDialog.ts";
 import { loadLegacyPrintSettings } from "./legacyPrintSettings.ts";
 
@@ -28,14 +28,14 @@ function desktop() {
     trackEvent: (...event: readonly unknown[]) => void events.push(event),
     fiscalConnection: () => undefined,
   };
-  const print = () => printDocumentWithLegacySettings(env, textLines(defaultStyle, "<b>Soup</b>"), signal);
+  const document = textLines(defaultStyle, "<b>Soup</b>");
+  const print = () => printWithLegacySettings(env, { document, copies: 2 }, signal);
   return { events, print, printSettings, printSilent, seen };
 }
 
 test("the desktop prints without a dialog, on the chosen printer, and says what went wrong", async () => {
   const { events, print, printSettings, printSilent, seen } = desktop();
   printSettings.selectedElectronPrinter.write({ name: "Office", systemName: "HP_1" });
-  printSettings.numCopies.write(2);
   await print();
   const job = printSilent.mock.lastCall?.[0];
   expect(job).toMatchObject({ printerName: "HP_1", copies: 2 });
