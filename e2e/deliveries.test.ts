@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
-import { addRule, removeRule } from "../sim/rules.ts";
+import { addTrip, changeTrip } from "../sim/deliveryJobs.ts";
+import { addRule, hold, removeRule } from "../sim/rules.ts";
 import { acceptedIn, decideOrder } from "../sim/subjects/orders.ts";
 import { placeOrder } from "../sim/subjects/placeOrder.ts";
 import type { World } from "../sim/world.ts";
@@ -138,4 +139,20 @@ test("a trip whose answer was lost is made once, and opens all the same", () =>
     await assign(page);
     await page.getByRole("row", { name: "Driver" }).getByText("Maja Sikora").waitFor();
     expect(world.trips.all()).toHaveLength(before + 1);
+  }));
+
+test("a driver doesn't start a trip that has gone to somebody else", () =>
+  withTerminals(async ({ world, openAs }) => {
+    const [kasia, maja] = ["Kasia", "Maja"].map((name) =>
+      world.drivers.all().find((one) => one.name.startsWith(name))!,
+    );
+    const trip = addTrip(world, [acceptedDelivery(world).id], { driverId: kasia!.staffId });
+    const driver = await openAs("courier", { ...phone, at: `TripDetails?id=${trip.id}` });
+    await driver.getByText("Start trip").waitFor();
+    const letGo = hold(world, { on: "getStateUpdate", staff: "courier" }); // it mustn't hear of it by itself just now
+    changeTrip(world, trip.id, { driverId: maja!.staffId });
+    await driver.getByText("Start trip").click();
+    letGo();
+    await driver.getByText("The driver of this trip has changed").waitFor();
+    expect(world.trips.get(trip.id)!.status).toBe("New");
   }));

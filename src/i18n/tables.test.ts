@@ -15,7 +15,7 @@ const newer = `spoken.* views.settings.printing.banner.* views.splitOrder.withou
   receipt.action.confirmPrinted receipt.error.{hasInvoice,perhapsPrinted,printedElsewhere} receipt.message.{lookAtPrinter,lookInWkf}
   views.delivery.{deliveryJobDetails,tripDetails}.missing views.delivery.deliveryJobDetails.enteredTwice views.delivery.settlements.{balanceChanged,checkEntries}
   views.incomingOrderDetails.paymentChanged
-  views.delivery.unsentChanges views.delivery.tripDetails.changedMeanwhile views.delivery.trips.takenMeanwhile
+  views.delivery.unsentChanges views.delivery.tripDetails.{changedMeanwhile,driverChanged} views.delivery.trips.takenMeanwhile
   views.newOrder.{changeUndone,discardChanges,discardChangesConfirmation,dishOffMenu,dishesOffMenu,noAnswer,placedTwice} views.newOrder.enteredFor.*`;
 
 const lackedByMost = `${newer}

@@ -124,6 +124,10 @@ test("what must follow from a success does so after a lost answer, too, though t
   run(start);
   leave();
   expect(await answer(lost)).toEqual(["send 12 InProgress", "sync", "tell offline"]);
-  deliveryStore.syncWith(changed({ trips: [testTrip(12, { status: "InProgress" })] }));
+  const started = (driver: number) =>
+    changed({ trips: [testTrip(12, { driverId: StaffId(driver), status: "InProgress" })] });
+  deliveryStore.syncWith(started(2)); // somebody else's success
+  expect(heard).toEqual([]);
+  deliveryStore.syncWith(started(1));
   expect(heard).toEqual(["follow true"]);
 });

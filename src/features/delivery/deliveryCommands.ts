@@ -43,7 +43,7 @@ export function commandResult<S>(answer: Result<Result<S, ValidationErrors>, str
 type Success<N extends keyof Methods> = Answer<Methods[N]> extends Result<infer S, ValidationErrors> ? S : never;
 /** The id of what was made; of a mere change that it has happened. */
 type ResultOf<N extends keyof Methods> = Success<N> extends { readonly result: infer R } ? R : true;
-/** `before` is the state from which the command was sent: what was there already hasn't come of it. */
+/** `before` is what staff saw as they gave the command: what was there already hasn't come of it. */
 type Effect<Q, R> = (request: Q, state: DeliveryState, before: DeliveryState) => R | false | undefined;
 type Effects = { readonly [N in keyof Methods]?: Effect<Request<Methods[N]>, ResultOf<N>> };
 
@@ -92,7 +92,8 @@ const effects = {
   changePaymentMethod: ({ deliveryJobId, paymentMethod }, state) =>
     jobIs(state, deliveryJobId, (job) => equal(DeliveryPaymentMethod, job.paymentMethod, paymentMethod)),
   changeTripNote: ({ note, tripId }, state) => tripIs(state, tripId, (trip) => trip.note === note),
-  changeTripStatus: ({ tripId, tripStatus }, state) => tripIs(state, tripId, ({ status }) => status === tripStatus),
+  changeTripStatus: ({ tripId, tripStatus }, state, { trips: known }) =>
+    tripIs(state, tripId, (trip) => trip.status === tripStatus && trip.driverId === known.get(tripId)?.driverId),
   createDeliveryJob: ({ deliveryRef, deliveryTime, destinationName, paymentDue, restaurantId }, state, before) =>
     findNewJob(
       state,
@@ -151,7 +152,7 @@ export interface Reactions<R, Q = never> {
    * For what staff decided by what they saw: looks again just before it is sent, with the store up to date. Gives what is still
    * to be sent, or says why nothing is.
    */
-  readonly lookAgain?: (request: Q, state: DeliveryState) => Q | string;
+  readonly lookAgain?: (request: Q, state: DeliveryState, before: DeliveryState) => Q | string;
 }
 
 /** Milliseconds that one waits for the store: on a dead connection it can take much longer. */
@@ -198,8 +199,7 @@ export function deliveryCommand<N extends CommandName>(
       if (reason !== undefined) return unsent(reason);
       if (lookAgain) {
         await catchUp(signal);
-        before = deliveryStore.state.read();
-        const next = lookAgain(press.request, before);
+        const next = lookAgain(press.request, deliveryStore.state.read(), before);
         if (typeof next === "string") return unsent(next);
         press.request = next;
       }

@@ -176,13 +176,24 @@ test("a trip isn't finished on the word of a question that is no longer right", 
   );
 });
 
+test.each([
+  ["takes", {}, ["Driver_TripsAssignSelf"]],
+  ["starts", { driverId: ola }, []],
+] as const)("nobody %s a trip that is another driver's by now", async (_, trip, permissions) => {
+  const { deliveryStore, heard } = open(trip, { person: { ...driver, permissions } });
+  const theirs = changed({ trips: [testTrip(20, { ...started, driverId: jan, updatedAt: noon })] });
+  Object.assign(deliveryStore, { syncNow: async () => deliveryStore.syncWith(theirs) });
+  action().click();
+  await vi.waitFor(() => expect(heard).toEqual([["networkError", expect.stringMatching("driver .* has changed")]]));
+});
+
 test("a dispatcher changes the driver, and finishes a trip whose deliveries are still open", async () => {
   const { deliveryStore, heard } = open({ driverId: ola }, { person: dispatcher });
   pressId("TripDetails.assignDriver");
   await dialogOpened();
   find("#dialog-drivers-list-radios-2").click();
   pressId("ChooseDriverDialog.submit");
-  expect(heard.splice(0)).toEqual([["assignDriverToTrip", { tripId, driverId: jan }]]);
+  await vi.waitFor(() => expect(heard.splice(0)).toEqual([["assignDriverToTrip", { tripId, driverId: jan }]]));
   deliveryStore.syncWith(changed({ trips: [testTrip(20, started)] }));
   await noDialog();
   action().click();

@@ -15,6 +15,7 @@ import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { Trip } from "../../model/delivery/deliveryJob.ts";
 import type { DeliveryJobId, TripId } from "../../model/ids.ts";
 import { deliveryPart, watchStaleDeliveries } from "../../stores/deliveryStore.ts";
+import type { DeliveryState } from "../../stores/deliveryStore.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { disabledWhen } from "../../ui/attributes.ts";
 import { mdcButtonWithEvent } from "../../ui/buttons.ts";
@@ -111,8 +112,15 @@ const actionLabels = {
 /** The page while the trip is here. */
 function tripBody(page: TripPage): void {
   const { deliveryStore, details, staffInfo, tripId, via } = page;
-  const assignment = deliveryCommand(page, "assignDriverToTrip");
-  const change = deliveryCommand(page, "changeTripStatus");
+  const driverIn = ({ trips }: DeliveryState) => trips.get(tripId)?.driverId;
+  const driverChanged = translateText("views.delivery.tripDetails.driverChanged");
+  const assignment = deliveryCommand(page, "assignDriverToTrip", {
+    lookAgain: (request, state, before) => (driverIn(state) === driverIn(before) ? request : driverChanged),
+  });
+  const start = deliveryCommand(page, "changeTripStatus", {
+    lookAgain: (request, state) => (driverIn(state) === staffInfo.staffId ? request : driverChanged),
+  });
+  const undo = deliveryCommand(page, "changeTripStatus");
   let asked: FinishDialogKind = "ConfirmFinish";
   const finish = deliveryCommand(page, "changeTripStatus", {
     lookAgain(request, state) {
@@ -144,7 +152,7 @@ function tripBody(page: TripPage): void {
       header: translateText("views.delivery.tripDetails.undoBeginTripConfirmation"),
       testId: "ConfirmUndoBeginTripDialog",
       isOpen: uniqDyn(details.map(canUndoStart)),
-      yes: () => change.run({ tripId, tripStatus: "New" }),
+      yes: () => undo.run({ tripId, tripStatus: "New" }),
     });
   forEachDyn(
     (isWanted) => {
@@ -166,7 +174,7 @@ function tripBody(page: TripPage): void {
   const run: { readonly [A in TripAction]: () => void } = {
     AssignDriver: chooseDriver,
     AssignSelf: () => assignment.run({ tripId, driverId: staffInfo.staffId }),
-    StartTrip: () => change.run({ tripId, tripStatus: "InProgress" }),
+    StartTrip: () => start.run({ tripId, tripStatus: "InProgress" }),
     FinishTrip: () => askFinish(finishDialogKind(details.read())),
   };
   const action = uniqDyn(details.map((now) => tripActionOf(staffInfo, now)));
@@ -175,7 +183,13 @@ function tripBody(page: TripPage): void {
     deliveryPart("trips", deliveryStore),
     (now, trips) => !isTripActionPossible(staffInfo, now, trips),
   );
-  const isRunning = combine(assignment.isRunning, change.isRunning, finish.isRunning, (a, b, c) => a || b || c);
+  const isRunning = combine(
+    assignment.isRunning,
+    start.isRunning,
+    undo.isRunning,
+    finish.isRunning,
+    (a, b, c, d) => a || b || c || d,
+  );
   fixedFooter(
     action.map((offered) => offered !== undefined),
     "AlignEnd",

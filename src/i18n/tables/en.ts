@@ -967,6 +967,7 @@ export const en = {
           assign: "Assign",
           title: "Choose driver",
         },
+        driverChanged: "The driver of this trip has changed meanwhile, so nothing has been done.",
         endTrip: "Finish trip",
         firstDeliveryTime: "Time to first delivery",
         jobsCount: "Order count",

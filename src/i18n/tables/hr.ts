@@ -962,6 +962,7 @@ export const hr: Table = {
           assign: "Dodijeli",
           title: "Odaberite dostavljača",
         },
+        driverChanged: "Dostavljač ove vožnje u međuvremenu se promijenio pa ništa nije učinjeno.",
         endTrip: "Završi vožnju",
         firstDeliveryTime: "Vrijeme do prve dostave",
         jobsCount: "Broj narudžbi",

@@ -964,6 +964,7 @@ export const pl: Table = {
           assign: "Przypisz",
           title: "Wybierz kierowcę",
         },
+        driverChanged: "Kierowca tego kursu zmienił się w międzyczasie, więc nic nie zrobiono.",
         endTrip: "Zakończ kurs",
         firstDeliveryTime: "Czas do pierwszej dostawy",
         jobsCount: "Liczba zamówień",
