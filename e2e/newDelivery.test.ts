@@ -1,12 +1,12 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
 import { addTrip } from "../sim/deliveryJobs.ts";
-import { addRule } from "../sim/rules.ts";
+import { addRule, hold } from "../sim/rules.ts";
 import { deliveries } from "../sim/subjects/deliveries.ts";
 import type { World } from "../sim/world.ts";
 import type { DeliveryJob } from "../src/model/delivery/deliveryJob.ts";
 import { withTerminals } from "./terminal.ts";
-import { byId, dialog, phone } from "./page.ts";
+import { byId, dialog, phone, runDebugAction } from "./page.ts";
 
 const jobsFor = (world: World, name: string) =>
   world.deliveryJobs.all().flatMap(({ deliveryJob }) => (deliveryJob.destination.name === name ? deliveryJob : []));
@@ -65,4 +65,22 @@ test("deliveries are entered by hand and brought by a driver, though some answer
     await dialog(driver).getByText("Confirm").click();
     await driver.waitForURL(/#TripDetails/);
     expect(status(second!)).toEqual({ tag: "NotDelivered", failureReason: reasons[0] });
+  }));
+
+test("a delivery is made once, though the page is reloaded while it is being sent", () =>
+  withTerminals(async ({ world, openAs }) => {
+    const page = await openAs("dispatcher", { at: "NewDelivery" });
+    const name = page.locator(".new-delivery").getByLabel("Name");
+    await name.fill("Pan z przodu");
+    const letGo = hold(world, { on: "createDeliveryJob", times: 1 });
+    await add(page);
+    await expect.poll(() => world.calls.some((call) => call.name === "createDeliveryJob")).toBe(true);
+    await page.reload();
+    await expect.poll(() => name.inputValue()).toBe("Pan z przodu");
+    letGo();
+    await expect.poll(() => jobsFor(world, "Pan z przodu")).toHaveLength(1);
+    await runDebugAction(page, "syncNow");
+    await page.waitForURL(/#DeliveryJobs\?mode=UnassignedJobs$/);
+    await page.locator("nav").getByText("New delivery").click();
+    await expect.poll(() => name.inputValue()).toBe("");
   }));

@@ -8,6 +8,7 @@ import { CartState } from "./checkout/cartState.ts";
 import { EditedDraft } from "./checkout/editedDraft.ts";
 import { FulfillmentTimeId, NewOrderTab } from "./checkout/orderDraft.ts";
 import { DeliveryPaymentMethod } from "./delivery/deliveryJob.ts";
+import { CreateDeliveryJobRequest } from "./delivery/deliveryRequests.ts";
 import { AutoTripsMode, DeliveryJobFilter } from "./delivery/deliverySettings.ts";
 import { CashDrawerTrigger, FiscalConnection, WkfAuth } from "./fiscal/fiscalConnection.ts";
 import { OrderId, PrinterId, RestaurantId, ServingAreaId } from "./ids.ts";
@@ -108,6 +109,8 @@ export const deliveryDraftItems = table({
   paymentMethod: kept(optional(DeliveryPaymentMethod), { tag: "Cash" }),
   phone: kept(string, ""),
   restaurant: kept(RestaurantId),
+  /** What has been sent of it and may have arrived. */
+  sent: kept(CreateDeliveryJobRequest),
   value: kept(string, ""),
 });
 

@@ -16,9 +16,14 @@ import {
   FailureReason,
 } from "../../model/delivery/deliveryJob.ts";
 import type { DeliveryJob, DeliveryStatus, Trip } from "../../model/delivery/deliveryJob.ts";
-import type { DeliveryJobStatusChange, StateUpdate } from "../../model/delivery/deliveryRequests.ts";
+import type {
+  CreateDeliveryJobRequest,
+  DeliveryJobStatusChange,
+  StateUpdate,
+} from "../../model/delivery/deliveryRequests.ts";
 import { DeliveryJobId } from "../../model/ids.ts";
 import type { StaffId, TripId } from "../../model/ids.ts";
+import { emptyDeliveryState } from "../../stores/deliveryStore.ts";
 import type { DeliveryState } from "../../stores/deliveryStore.ts";
 import type { Session } from "../session.ts";
 import { inChangeTurn, newChange, whyUnsent } from "./changeQueue.ts";
@@ -130,6 +135,10 @@ const effects = {
   },
 } satisfies Effects;
 type CommandName = keyof typeof effects;
+
+/** A delivery that is as the request wants it, whoever has made it and when. */
+export const findSuchJob = (request: CreateDeliveryJobRequest, state: DeliveryState): DeliveryJobId | undefined =>
+  effects.createDeliveryJob(request, state, emptyDeliveryState);
 
 /** What would be there twice. All others only say how something is to be. */
 const creating: readonly CommandName[] = [

@@ -4,7 +4,7 @@ import { memoryStorage } from "../../../core/storage.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { DeliveryJobId } from "../../../model/ids.ts";
 import { deliveryDraftItems } from "../../../model/storedItems.ts";
-import { buildPage, inputOf, lines, pressId, texts } from "../../../ui/testPage.fixture.ts";
+import { buildPage, byId, inputOf, lines, pressId, texts } from "../../../ui/testPage.fixture.ts";
 import type { CreateDeliveryJobRequest } from "../../../model/delivery/deliveryRequests.ts";
 import { changed, noon, testJob } from "../deliveries.fixture.ts";
 import { deliverySession, dispatcher, lost, succeeded } from "../deliveryPages.fixture.ts";
@@ -16,13 +16,12 @@ const inZone = { ok: true, value: { coordinates, deliveryInfo: { zoneName: "Cent
 const created = succeeded({ result: DeliveryJobId(30), stateUpdate: changed() });
 
 /** The form, whose calls get what stands here under their names. */
-function open(answers: { getAddressInfo?: unknown; createDeliveryJob?: unknown } = {}) {
+function open(answers: { getAddressInfo?: unknown; createDeliveryJob?: unknown } = {}, userStorage = memoryStorage()) {
   vi.spyOn(console, "log").mockReturnValue();
   const session = deliverySession(dispatcher);
   const { heard, hears, test: world } = session;
   const given: { [name: string]: unknown } = { getAddressInfo: inZone, createDeliveryJob: created, ...answers };
   world.answer = () => given[heard.at(-1)![0] as string];
-  const userStorage = memoryStorage();
   const leave = buildPage(() =>
     newDeliveryPage({
       ...session,
@@ -103,6 +102,21 @@ test("what the backend has against it stands under the field, or is told; a lost
     expect(texts(".mdc-text-field-helper-text")).toEqual(["Blocked"]);
   });
   expect(heardOf("networkError").at(-1)).toEqual(["networkError", "Unknown post code"]);
+});
+
+test("what was being sent when the page was reloaded can be sent again once nothing has come of it", async () => {
+  const { leave, userStorage } = open({ createDeliveryJob: new Promise(() => {}) });
+  await userEvent.fill(field("name"), "Anna");
+  add();
+  const draft = userStorage.getRawItem("delivery")!;
+  leave();
+  userStorage.setRawItem("delivery", draft); // a reload doesn't end the page first
+  const { clock, heardOf } = open({}, userStorage);
+  expect(byId("NewDelivery.submit")).toBeDisabled();
+  clock.advance(5000);
+  await vi.waitFor(() => expect(byId("NewDelivery.submit")).toBeEnabled());
+  add();
+  await vi.waitFor(() => expect(heardOf("exit")).toHaveLength(1));
 });
 
 test.each([

@@ -4,11 +4,16 @@ import { debugLog } from "../../../core/log.ts";
 import { optional, string } from "../../../core/schema.ts";
 import { readStorageItemMaybe } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
+import { scopedTasks } from "../../../core/task.ts";
+import { delay } from "../../../core/timer.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { attr, withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn, uniqDyn } from "../../../fennic/dynamic.ts";
+import { storeOrLog } from "../../../fennic/persistent.ts";
+import { newRef } from "../../../fennic/ref.ts";
 import type { Ref } from "../../../fennic/ref.ts";
+import { untilJust } from "../../../fennic/untilJust.ts";
 import {
   choicesFromList,
   fieldWithId,
@@ -55,7 +60,7 @@ import { coordinatesText, showMapDialog } from "../../../ui/mapDialog.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
 import type { Session } from "../../session.ts";
-import { commandFailureText, deliveryCommand } from "../deliveryCommands.ts";
+import { commandFailureText, deliveryCommand, findSuchJob } from "../deliveryCommands.ts";
 import { optionalPaymentMethodLabel } from "../deliveryStatus.ts";
 import { relativeDayTimeText } from "../jobTexts.ts";
 import { tellOfTwin } from "../twinJobs.ts";
@@ -223,9 +228,28 @@ const focusFirstMistake = (): void =>
 const draftName = (userStorage: Storage): string | undefined =>
   readStorageItemMaybe(deliveryDraftItems.name, deliveryDraft(userStorage));
 
+/** After so many milliseconds one can send again what was sent before a reload and hasn't arrived. */
+const patience = 5000;
+
+/** Goes on once the delivery is there that a page before this one has sent. Says whether one should wait for it. */
+function watchSentDraft({ deliveryStore, timer, userStorage }: NewDeliveryEnv, goOn: (id: DeliveryJobId) => void) {
+  const sent = readStorageItemMaybe(deliveryDraftItems.sent, deliveryDraft(userStorage));
+  if (!sent || sent.destinationName !== draftName(userStorage)) return constDyn(false); // begun since
+  const made = deliveryStore.state.map((state) => findSuchJob(sent, state));
+  const isAwaited = newRef(true);
+  const start = scopedTasks();
+  start(async (signal) => goOn(await untilJust(made, signal)));
+  start(async (signal) => {
+    await delay(timer, patience, signal);
+    await deliveryStore.syncNow(signal);
+    isAwaited.write(false);
+  });
+  return isAwaited.dynamic;
+}
+
 /** Sends what has been entered, and goes on once the delivery is there. */
 function sending(env: NewDeliveryEnv, form: DeliveryForm, { answer, askAgain }: PlaceLookup) {
-  const { currentTime, exit, logAnalytics, openDeliveryJob, userStorage } = env;
+  const { currentTime, deliveryStore, exit, logAnalytics, openDeliveryJob, userStorage } = env;
   // Who leaves while it is being sent has done with it. Should nothing come of it, the draft is there again.
   let hasFailed = false;
   let draft: ReturnType<typeof putDraftAway> | undefined;
@@ -235,6 +259,11 @@ function sending(env: NewDeliveryEnv, form: DeliveryForm, { answer, askAgain }: 
     draft?.bringBack();
   };
   const checkTwin = tellOfTwin(env);
+  function done(id: DeliveryJobId): void {
+    openDeliveryJob(id); // from here on the form is gone and writes no draft
+    discardDraft(userStorage);
+    exit();
+  }
   const create = deliveryCommand({ ...env, networkError }, "createDeliveryJob", {
     follow(id, before) {
       debugLog(`New delivery: ${id}`);
@@ -244,11 +273,7 @@ function sending(env: NewDeliveryEnv, form: DeliveryForm, { answer, askAgain }: 
       draft?.forget();
       if (draftName(userStorage) === form.fields.name.editRef.read()) discardDraft(userStorage);
     },
-    done(id) {
-      openDeliveryJob(id); // from here on the form is gone and writes no draft
-      discardDraft(userStorage);
-      exit();
-    },
+    done,
     refused(errors) {
       debugLog(`New delivery: ${ValidationErrors.show(errors)}`);
       const others = form.refuse(errors);
@@ -272,13 +297,17 @@ function sending(env: NewDeliveryEnv, form: DeliveryForm, { answer, askAgain }: 
     const request = surroundings && deliveryJobRequest(form, surroundings);
     if (!request) return focusFirstMistake();
     hasFailed = false;
+    // One that is there already would be taken for this one.
+    const isAlone = findSuchJob(request, deliveryStore.state.read()) === undefined;
+    if (isAlone) storeOrLog(deliveryDraftItems.sent, deliveryDraft(userStorage), request);
     create.run(request);
   }
   function reject(): void {
     exit();
     discardDraft(userStorage);
   }
-  return { add, isSending: create.isRunning, reject };
+  const isAwaited = watchSentDraft(env, done);
+  return { add, isSending: combine(create.isRunning, isAwaited, (runs, awaited) => runs || awaited), reject };
 }
 
 function footer({ add, isSending, reject }: ReturnType<typeof sending>): void {
