@@ -4,7 +4,7 @@ import type { UTCTime } from "../../core/utcTime.ts";
 import { el, text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
 import { dynClasses, onDomEvent, withClass } from "../../fennic/dom/props.ts";
-import { holdUniqDyn } from "../../fennic/dynamic.ts";
+import { holdUniqDyn, holdUniqDynBy } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { formatMoney } from "../../i18n/currency.ts";
 import { translateText } from "../../i18n/texts.ts";
@@ -23,7 +23,7 @@ import type { Session } from "../session.ts";
 import { deliveryStatusKind, deliveryStatusLabel, jobLatenessColorClass } from "./deliveryStatus.ts";
 import { jobTripId } from "./jobs.ts";
 import { jobReferenceText, nameInitials, relativeDayTime } from "./jobTexts.ts";
-import { deliveryTimeCell, titledIcon } from "./jobWidgets.ts";
+import { exactTimeIcon, titledIcon } from "./jobWidgets.ts";
 import { minutesUntil } from "./lateness.ts";
 
 export interface JobRowEnv extends Pick<Session, "tz"> {
@@ -41,12 +41,22 @@ function destinationAddressLine(address: DeliveryAddress): string {
   return [place, city].filter((part) => part !== "").join(", ");
 }
 
-/** Only the colour follows the clock, and at midnight the day: the row under a finger stays the same. */
+/**
+ * The time, behind its day unless that is today. Only the colour follows the clock, and at midnight the day: the row under a
+ * finger stays the same.
+ */
 function timeOf({ deliveryAtExactTime: isExact, status }: DeliveryJob, time: UTCTime, { tz, clock }: JobRowEnv): void {
   const colour = clock.map((now) => [jobLatenessColorClass(status, minutesUntil(time, now))]);
-  const day = holdUniqDyn(clock.map((now) => relativeDayTime(tz, now, time).day));
+  const relative = clock.map((now) => relativeDayTime(tz, now, time));
+  const shown = holdUniqDynBy((a, b) => a.day === b.day, relative);
   plainDiv([withClass("delivery-time"), dynClasses(colour)], () =>
-    dynWidgetWith(day, () => deliveryTimeCell({ tz, now: clock.read(), time, isExact })),
+    dynWidgetWith(shown, ({ day, time: clockTime }) => {
+      if (day !== "") plainDiv([withClass("u-text-nowrap delivery-time__day")], () => text(`${day} `));
+      plainDiv([withClass("u-text-nowrap delivery-time__clock")], () => {
+        if (isExact) exactTimeIcon();
+        text(clockTime);
+      });
+    }),
   );
 }
 

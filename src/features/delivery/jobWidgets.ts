@@ -1,16 +1,14 @@
 import "./delivery.css";
 import type { TZLabel } from "../../core/localDateTime.ts";
-import type { UTCTime } from "../../core/utcTime.ts";
 import { el, text } from "../../fennic/dom/builder.ts";
 import { attr, withClass } from "../../fennic/dom/props.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { DeliveryJob, DeliveryJobInfo, DeliveryStatus } from "../../model/delivery/deliveryJob.ts";
-import { plainDiv } from "../../ui/elements.ts";
 import { iconWith } from "../../ui/icon.ts";
 import { iconAccessTime, iconCancel, iconCheck, iconClose, iconLocationOn } from "../../ui/icons.ts";
 import type { Icon } from "../../ui/icons.ts";
 import { deliveryStatusLabel } from "./deliveryStatus.ts";
-import { jobTimeAndAddressText, relativeDayTime } from "./jobTexts.ts";
+import { jobTimeAndAddressText } from "./jobTexts.ts";
 
 /** An icon that stands for words of its own. */
 export const titledIcon = (shown: Icon, title: string, classText = ""): void =>
@@ -21,22 +19,6 @@ export const titledIcon = (shown: Icon, title: string, classText = ""): void =>
 /** Marks a time at which the customer wants the delivery, neither earlier nor later. */
 export const exactTimeIcon = (): void =>
   titledIcon(iconAccessTime, translateText("order.attributes.requestedFulfillmentTime2"));
-
-interface DeliveryTimeCell {
-  readonly tz: TZLabel;
-  readonly now: UTCTime;
-  readonly time: UTCTime;
-  readonly isExact: boolean;
-}
-/** The time, behind its day unless that is today: for an element of the class "delivery-time". */
-export function deliveryTimeCell({ tz, now, time, isExact }: DeliveryTimeCell): void {
-  const shown = relativeDayTime(tz, now, time);
-  if (shown.day !== "") plainDiv([withClass("u-text-nowrap delivery-time__day")], () => text(`${shown.day} `));
-  plainDiv([withClass("u-text-nowrap delivery-time__clock")], () => {
-    if (isExact) exactTimeIcon();
-    text(shown.time);
-  });
-}
 
 const statusIcons = {
   Awaiting: [iconLocationOn, ""],

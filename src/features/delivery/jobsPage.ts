@@ -37,7 +37,7 @@ import { emptyDeliveries } from "./emptyDeliveries.ts";
 import { jobFilterControl } from "./filterControl.ts";
 import { deliveryJobRowContent, jobStatusMark } from "./jobRow.ts";
 import type { JobRowEnv } from "./jobRow.ts";
-import { compareJobInfos, isInTrip, isUnassigned } from "./jobs.ts";
+import { compareJobInfos, isInTrip, isUnassigned, removeJobIds } from "./jobs.ts";
 import { jobReferenceText, jobTimeAndAddressText } from "./jobTexts.ts";
 import type { DeliveryJobsMode } from "./routeModes.ts";
 
@@ -196,10 +196,9 @@ export function deliveryJobsPage(env: DeliveryJobsEnv): PageLayout {
 
   const selected = (id: DeliveryJobId): Ref<boolean> =>
     new Ref(uniqDyn(deliveryJobsSelection.dynamic.map((chosen) => chosen.has(id))), (f) =>
-      deliveryJobsSelection.modify((chosen) => {
-        const others = [...chosen].filter((one) => one !== id);
-        return new Set(f(chosen.has(id)) ? [...others, id] : others);
-      }),
+      deliveryJobsSelection.modify((chosen) =>
+        f(chosen.has(id)) ? new Set([...chosen, id]) : removeJobIds([id], chosen),
+      ),
     );
   function row(id: DeliveryJobId): KeyedItem {
     const first = jobs.read().get(id)!;
