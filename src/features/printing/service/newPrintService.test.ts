@@ -38,7 +38,7 @@ test("a silent printer holds up no other", async () => {
   );
   const [food, drinksOnly] = placed.map(confirmed);
   const { setTimeout: inTime } = hostTimer;
-  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms < 3000 ? ms : 3 * ms, task));
+  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms < 3000 ? ms : 2 * ms, task));
   orders.set([food!, drinksOnly!]);
   await expect.poll(() => tickets("bar")).toEqual([drinksOnly!.id]);
   expect(seen).toEqual([]); // the kitchen's hasn't been given up yet
@@ -151,7 +151,7 @@ test("what can't be queued for another terminal is told, and printed here all th
 
 test("a ticket that staff have asked for ends as soon as they are told that it has failed: they may ask again", async () => {
   const { setTimeout: inTime } = hostTimer;
-  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms < 5000 ? ms / 10 : 1e9, task));
+  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms < 5000 ? ms / 10 : ms, task));
   const enqueuePrintJob: Backend["enqueuePrintJob"] = async () => ({ ok: false, error: "Offline" });
   const manager = await terminal("1001", { enqueuePrintJob });
   await simulator.world.hardware.devices.get("kitchen")!.setFaults({ off: true });
