@@ -26,7 +26,7 @@ import type { DialogStatus } from "./dialog.ts";
 import { dismissDialog, ignoreEarlierTaps, watchPage } from "./dialogStack.ts";
 import { contentWrapper } from "./elements.ts";
 import { confirmDialog, messageBox, simpleMessage } from "./messageBox.ts";
-import { build, dialogOpened as opened, find, texts, wait } from "./testPage.fixture.ts";
+import { build, dialogOpened as opened, find, tap, texts, wait } from "./testPage.fixture.ts";
 
 const dialogs = (): string[] => [...document.querySelectorAll("[role=dialog]")].map((dialog) => dialog.textContent);
 const gone = () => vi.waitFor(() => expect(dialogs()).toEqual([]));
@@ -124,12 +124,12 @@ test("who taps a button until something happens doesn't press the one that comes
     "accept",
     onDomClickRun(() => show("finish", ignoreEarlierTaps)),
   );
-  await userEvent.click(find("button"));
-  await userEvent.click(find("button"));
+  tap(find("button"));
+  tap(find("button"));
   expect([texts("button"), pressed]).toEqual([["finish"], ["accept"]]);
   await wait(1050);
   show("finish", ignoreEarlierTaps); // once more, long after the taps
-  await userEvent.click(find("button"));
+  tap(find("button"));
   expect(pressed).toEqual(["accept", "finish"]);
 });
 
@@ -288,15 +288,13 @@ test("a message that comes while somebody types or taps stays until it has been 
   });
   const type = (key: string): unknown =>
     document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
-  const tap = (selector: string): unknown =>
-    find(selector).dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
   const isOpen = (): boolean => document.querySelector(".mdc-dialog--closing") === null;
   const close = "[data-field-id='MessageBox.close']";
   find("input").focus();
   type("a");
   show(simpleMessage({ title: undefined, message: "Lost" }));
   dismissDialog();
-  tap(close);
+  tap(find(close));
   find(close).click(); // as a key does
   expect(isOpen()).toBe(true);
   await vi.waitFor(() => {
@@ -304,7 +302,7 @@ test("a message that comes while somebody types or taps stays until it has been 
     expect([document.querySelector("[aria-disabled]"), document.activeElement]).toEqual([null, find(close)]);
   }, 5000);
   find(close).click();
-  tap(".mdc-dialog__scrim");
+  tap(find(".mdc-dialog__scrim"));
   expect(isOpen()).toBe(true);
   await wait(1000);
   await userEvent.keyboard(" ");

@@ -42,6 +42,9 @@ export const press = (selector: string, place = 0): void => {
   if (!elements[place]) throw new Error(`There are ${elements.length} ${selector} in the page`);
   elements[place].click();
 };
+/** A finger's: `click()` counts as the keyboard's, and a test driver's comes as late as a busy machine has it. */
+export const tap = (element: Element): boolean =>
+  element.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, detail: 1 }));
 /** What outside test drivers find by this name. */
 export const byId = (id: string): HTMLElement => find(`[data-field-id="${id}"]`);
 export const pressId = (id: string): void => byId(id).click();

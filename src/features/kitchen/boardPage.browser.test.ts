@@ -7,7 +7,7 @@ import { menuIds } from "../../model/menu/wholeMenu.fixture.ts";
 import type { ItemInfo } from "../../model/orders/item.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../model/orders/orderInfo.ts";
 import { decided } from "../../stores/scriptedLiveData.fixture.ts";
-import { buildPage, byId, drawn, find, lines, wait } from "../../ui/testPage.fixture.ts";
+import { buildPage, byId, drawn, find, lines, tap, wait } from "../../ui/testPage.fixture.ts";
 import { kitchenPage } from "./boardPage.ts";
 import { drinksOnly, line, noon, orderOf, testKitchen } from "./kitchen.fixture.ts";
 
@@ -115,14 +115,15 @@ test("the second half of a double tap presses nothing that the first has brought
 test("who keeps tapping Start until it answers doesn't finish the order", async () => {
   const { currentOrders, holdAnswers, reported } = show(orderOf(1, [line("Cola", 0, "Displayed")]));
   const release = holdAnswers();
-  await userEvent.click(byId("Kitchen.markStarted"));
-  await wait(600); // else the next one counts as the second half of a double tap
+  tap(byId("Kitchen.markStarted"));
+  await drawn();
   currentOrders.write([orderOf(1, [line("Cola", 0, "CookingStarted")])]);
   const finish = byId("Kitchen.markDone");
-  await userEvent.click(finish, { force: true });
+  tap(finish);
+  await drawn();
   expect(reported()).toEqual(["42: 1/0 Displayed>CookingStarted"]);
-  await wait(600);
-  await userEvent.click(finish);
+  await wait(1050);
+  tap(finish);
   release();
   await drawn();
   expect(reported()).toHaveLength(2);
@@ -135,8 +136,6 @@ test("a tap meant for what has just made way finishes no other order and ticks n
       dishes.map((name, i) => line(name, i, "CookingStarted")),
     );
   const { currentOrders, reported } = show(started(1, "Cola"), started(2, "Cola"));
-  const tap = (element: Element): boolean =>
-    element.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
   const finish = (): boolean => tap(byId("Kitchen.markDone"));
   finish();
   currentOrders.write([started(2, "Cola")]);
