@@ -187,6 +187,19 @@ test.each([
   await vi.waitFor(() => expect(heard).toEqual([["networkError", expect.stringMatching("driver .* has changed")]]));
 });
 
+test("nobody takes a trip that has been given to another driver while an earlier change was on its way", async () => {
+  const person = { ...driver, permissions: ["Driver_TripsAssignSelf"] } as const;
+  const { deliveryStore, heard, test: answers } = open({}, { person });
+  let answerNote = (): void => {};
+  answers.answer = () => new Promise((resolve) => (answerNote = () => resolve(succeeded())));
+  await userEvent.fill(find("[data-field-id='TripDetails.note'] textarea"), "Ring twice");
+  await userEvent.click(action()); // leaving the note saves it
+  await vi.waitFor(() => expect(heard.splice(0)).toEqual([["changeTripNote", { tripId, note: "Ring twice" }]]));
+  deliveryStore.syncWith(changed({ trips: [testTrip(20, { driverId: jan, updatedAt: noon })] }));
+  answerNote();
+  await vi.waitFor(() => expect(heard).toEqual([["networkError", expect.stringMatching("driver .* has changed")]]));
+});
+
 test("a dispatcher changes the driver, and finishes a trip whose deliveries are still open", async () => {
   const { deliveryStore, heard } = open({ driverId: ola }, { person: dispatcher });
   pressId("TripDetails.assignDriver");

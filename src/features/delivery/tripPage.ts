@@ -115,7 +115,8 @@ function tripBody(page: TripPage): void {
   const driverIn = ({ trips }: DeliveryState) => trips.get(tripId)?.driverId;
   const driverChanged = translateText("views.delivery.tripDetails.driverChanged");
   const assignment = deliveryCommand(page, "assignDriverToTrip", {
-    lookAgain: (request, state, before) => (driverIn(state) === driverIn(before) ? request : driverChanged),
+    lookAgain: (request, state, before) =>
+      driverIn(state) === (staffInfo.isDispatcher ? driverIn(before) : undefined) ? request : driverChanged,
   });
   const start = deliveryCommand(page, "changeTripStatus", {
     lookAgain: (request, state) => (driverIn(state) === staffInfo.staffId ? request : driverChanged),
