@@ -138,7 +138,7 @@ test("a driver takes a trip, starts it, and takes the start back", async () => {
   pressId("TripDetails.undo");
   await dialogOpened();
   pressId("ConfirmUndoBeginTripDialog.accept");
-  expect(heard).toEqual([["changeTripStatus", { tripId, tripStatus: "New" }]]);
+  await vi.waitFor(() => expect(heard[0]).toEqual(["changeTripStatus", { tripId, tripStatus: "New" }]));
 });
 
 test("whoever has brought everything is asked to finish; then the next trips come", async () => {

@@ -118,10 +118,10 @@ function tripBody(page: TripPage): void {
     lookAgain: (request, state, before) =>
       driverIn(state) === (staffInfo.isDispatcher ? driverIn(before) : undefined) ? request : driverChanged,
   });
-  const start = deliveryCommand(page, "changeTripStatus", {
-    lookAgain: (request, state) => (driverIn(state) === staffInfo.staffId ? request : driverChanged),
+  const change = deliveryCommand(page, "changeTripStatus", {
+    lookAgain: (request, state) =>
+      request.tripStatus === "New" || driverIn(state) === staffInfo.staffId ? request : driverChanged,
   });
-  const undo = deliveryCommand(page, "changeTripStatus");
   let asked: FinishDialogKind = "ConfirmFinish";
   const finish = deliveryCommand(page, "changeTripStatus", {
     lookAgain(request, state) {
@@ -153,7 +153,7 @@ function tripBody(page: TripPage): void {
       header: translateText("views.delivery.tripDetails.undoBeginTripConfirmation"),
       testId: "ConfirmUndoBeginTripDialog",
       isOpen: uniqDyn(details.map(canUndoStart)),
-      yes: () => undo.run({ tripId, tripStatus: "New" }),
+      yes: () => change.run({ tripId, tripStatus: "New" }),
     });
   forEachDyn(
     (isWanted) => {
@@ -175,7 +175,7 @@ function tripBody(page: TripPage): void {
   const run: { readonly [A in TripAction]: () => void } = {
     AssignDriver: chooseDriver,
     AssignSelf: () => assignment.run({ tripId, driverId: staffInfo.staffId }),
-    StartTrip: () => start.run({ tripId, tripStatus: "InProgress" }),
+    StartTrip: () => change.run({ tripId, tripStatus: "InProgress" }),
     FinishTrip: () => askFinish(finishDialogKind(details.read())),
   };
   const action = uniqDyn(details.map((now) => tripActionOf(staffInfo, now)));
@@ -184,13 +184,7 @@ function tripBody(page: TripPage): void {
     deliveryPart("trips", deliveryStore),
     (now, trips) => !isTripActionPossible(staffInfo, now, trips),
   );
-  const isRunning = combine(
-    assignment.isRunning,
-    start.isRunning,
-    undo.isRunning,
-    finish.isRunning,
-    (a, b, c, d) => a || b || c || d,
-  );
+  const isRunning = combine(assignment.isRunning, change.isRunning, finish.isRunning, (a, b, c) => a || b || c);
   fixedFooter(
     action.map((offered) => offered !== undefined),
     "AlignEnd",
