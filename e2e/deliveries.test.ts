@@ -1,6 +1,6 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
-import { addTrip, changeTrip } from "../sim/deliveryJobs.ts";
+import { addTrip, changeJob, changeTrip } from "../sim/deliveryJobs.ts";
 import { addRule, hold, removeRule } from "../sim/rules.ts";
 import { acceptedIn, decideOrder } from "../sim/subjects/orders.ts";
 import { placeOrder } from "../sim/subjects/placeOrder.ts";
@@ -9,6 +9,7 @@ import type { DeliveryJob } from "../src/model/delivery/deliveryJob.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { withTerminals } from "./terminal.ts";
 import { byId, dialog, go, phone, runDebugAction } from "./page.ts";
+import { logOut } from "./steps.ts";
 
 const nextStep = (page: Page) => page.locator("footer:visible .mdc-button--raised");
 
@@ -155,4 +156,23 @@ test("a driver doesn't start a trip that has gone to somebody else", () =>
     letGo();
     await driver.getByText("The driver of this trip has changed").waitFor();
     expect(world.trips.get(trip.id)!.status).toBe("New");
+  }));
+
+test("a driver on a slow network who logs out right after two deliveries has delivered both", () =>
+  withTerminals(async ({ world, openAs }) => {
+    const kasia = world.drivers.all().find(({ name }) => name.startsWith("Kasia"))!;
+    const jobs = [acceptedDelivery(world).id, acceptedDelivery(world).id];
+    addTrip(world, jobs, { driverId: kasia.staffId, startedAt: world.now(), status: "InProgress" });
+    for (const id of jobs) changeJob(world, id, { status: { tag: "InDelivery" } });
+    const driver = await openAs("courier", phone);
+    const letGo = hold(world, { on: "changeDeliveryJobStatus", delay: 500 });
+    for (const id of jobs) {
+      await go(driver, `DeliveryJobDetails?id=${id}`);
+      await markAsDone(driver);
+      await dialog(driver).waitFor({ state: "detached" });
+    }
+    await logOut(driver);
+    letGo();
+    await driver.getByText("I have a code").waitFor();
+    expect(jobs.map((id) => world.deliveryJobs.get(id)!.deliveryJob.status.tag)).toEqual(["Delivered", "Delivered"]);
   }));

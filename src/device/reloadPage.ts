@@ -4,12 +4,12 @@ import { withTimeout } from "../core/timer.ts";
 import type { Timer } from "../core/timer.ts";
 import { whenTurnsEnd } from "./windowLocks.ts";
 
-/** Milliseconds that people wait at most for a printer before the page closes. */
-export const patienceForPaper = 10_000;
-/** Starts what closes the page once nothing is being printed or settled: it would leave torn paper. */
-export const afterPrinting = (timer: Timer, leave: Task<unknown>): void =>
+/** Milliseconds that people wait at most for a printer or a slow network before the page closes. */
+export const patienceForWork = 10_000;
+/** Starts what closes the page once all is printed and sent: it would leave torn paper, and lose what waits its turn. */
+export const afterWork = (timer: Timer, leave: Task<unknown>): void =>
   startTask(async (signal) => {
-    await withTimeout(timer, patienceForPaper, whenTurnsEnd, signal);
+    await withTimeout(timer, patienceForWork, whenTurnsEnd, signal);
     await leave(signal);
   });
 

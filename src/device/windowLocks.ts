@@ -30,17 +30,18 @@ async function takeTurn<T>(name: string, task: Task<T>, signal: AbortSignal): Pr
   }
 }
 
-/** The tasks of this window that have or want their turn. */
 const underWay = new Set<Promise<unknown>>();
-/** Runs the task while no other one runs under this name, in any window; they take turns. A kill waits for none. */
-export function inWindowTurn<T>(name: string, task: Task<T>, signal: AbortSignal): Promise<T> {
-  const turn = takeTurn(name, task, signal);
+/** Has a page that is to close wait for the end of this turn, too. */
+export function beforeClosing<T>(turn: Promise<T>): Promise<T> {
   const end = (): void => void underWay.delete(turn);
   underWay.add(turn);
   turn.then(end, end);
   return turn;
 }
-/** Waits until nothing is being printed or settled here. */
+/** Runs the task while no other one runs under this name, in any window; they take turns. A kill waits for none. */
+export const inWindowTurn = <T>(name: string, task: Task<T>, signal: AbortSignal): Promise<T> =>
+  beforeClosing(takeTurn(name, task, signal));
+/** Waits until nothing is being printed or settled here, and all that staff have changed is sent. */
 export async function whenTurnsEnd(signal: AbortSignal): Promise<void> {
   while (underWay.size > 0) await abortable(Promise.allSettled(underWay), signal);
 }

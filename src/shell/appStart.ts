@@ -11,7 +11,7 @@ import { nowUTCTime } from "../core/utcTime.ts";
 import type { AppConfig } from "../device/appConfig.ts";
 import { trackNamedEvent } from "../device/eventLog.ts";
 import type { MobileDevice } from "../device/mobileDevice.ts";
-import { afterPrinting } from "../device/reloadPage.ts";
+import { afterWork } from "../device/reloadPage.ts";
 import { openSharedTexts } from "../device/sharedTexts.ts";
 import { otherWindowClosed } from "../device/windowLocks.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
@@ -54,7 +54,7 @@ export function appStart(sessionId: string, device: MobileDevice, config: AppCon
   document.documentElement.lang = localeCode(currentLocale()); // screen readers choose their voice by it
   guardDummyLinks();
   // All windows of a device have one login. A session that outlived it would still ring, and keep the others from printing.
-  onLoginElsewhere(() => afterPrinting(hostTimer, reloadWithoutRoute));
+  onLoginElsewhere(() => afterWork(hostTimer, reloadWithoutRoute));
   const { messageReceived, token: fcmToken } = registerPushMessages(device);
   const locale = currentLocale();
   const unauthBackend = makeUnauthBackend({ locale, appVersion, url, host });

@@ -2,7 +2,7 @@ import type { Backend } from "../backend/backend.ts";
 import { runLoggingFailure, scopedTasks } from "../core/task.ts";
 import type { Timer } from "../core/timer.ts";
 import type { MobileDevice, UpgradeAction } from "../device/mobileDevice.ts";
-import { afterPrinting, reloadIfReachable } from "../device/reloadPage.ts";
+import { afterWork, reloadIfReachable } from "../device/reloadPage.ts";
 import { newRootDynamic } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { subscribeEvent } from "../fennic/event.ts";
@@ -93,14 +93,14 @@ export function newUpgradeStore({ backend, device, timer }: UpgradeStoreOptions)
     device.clearNotification(notificationId);
     switch (action.tag) {
       case "ReloadApp":
-        return afterPrinting(timer, async (signal) => {
+        return afterWork(timer, async (signal) => {
           const isReached = await reloadIfReachable(timer, signal);
           if (!isReached) showError(translateText("networkConnectionSnackbar.header"));
         });
       case "OpenStorePage":
         return window.location.assign(action.url);
       case "RunShellUpgrade":
-        return afterPrinting(timer, () => action.run());
+        return afterWork(timer, () => action.run());
       case "DownloadAndInstall":
         return download(action.start);
     }

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { Backend } from "../../backend/backend.ts";
 import { runCleanupScope } from "../../core/environment.ts";
 import { DeliveryJobId, TripId } from "../../model/ids.ts";
@@ -34,6 +34,9 @@ function open() {
     await settled();
     return sent.splice(0);
   }
+  onTestFinished(async () => {
+    while (answers.length > 0) await answer(lost); // whoever logs out in a later test would wait for them
+  });
   return { ...commands, answer, deliveryStore, sent, told };
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { Backend } from "../../backend/backend.ts";
 import { runCleanupScope } from "../../core/environment.ts";
 import { DeliveryJobId, StaffId, TripId } from "../../model/ids.ts";
@@ -37,6 +37,9 @@ function open<N extends CommandName>(name: N, { ownErrors = false, follows = fal
     await settled();
     return heard.splice(0);
   }
+  onTestFinished(async () => {
+    while (answers.length > 0) await answer(lost); // whoever logs out in a later test would wait for them
+  });
   return { ...command, deliveryStore, heard, answer, leave };
 }
 const ok = (value: unknown) => ({ ok: true, value: { ok: true, value } });

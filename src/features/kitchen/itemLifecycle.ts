@@ -3,6 +3,7 @@ import type { Result } from "../../core/result.ts";
 import { startTask } from "../../core/task.ts";
 import { delay, hostTimer, withTimeout } from "../../core/timer.ts";
 import { inOwnTurn } from "../../core/turns.ts";
+import { beforeClosing } from "../../device/windowLocks.ts";
 import { newRootDynamic } from "../../fennic/dynamic.ts";
 import { Ref } from "../../fennic/ref.ts";
 import { translateText } from "../../i18n/texts.ts";
@@ -63,7 +64,7 @@ function kitchenLifecycleResult(
  */
 async function inTurnOfOrders<T>(orders: ReadonlySet<OrderId>, report: () => Promise<T>): Promise<T> {
   let end = (): void => {};
-  const over = new Promise<void>((resolve) => (end = resolve));
+  const over = beforeClosing(new Promise<void>((resolve) => (end = resolve)));
   const turn = (id: OrderId): Promise<void> =>
     new Promise((begin) => {
       void inOwnTurn(`dishes of order ${id}`, () => {

@@ -1,8 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { handClock } from "../../core/handClock.fixture.ts";
 import { memoryStorage } from "../../core/storage.ts";
-import { patienceForPaper } from "../../device/reloadPage.ts";
+import { patienceForWork } from "../../device/reloadPage.ts";
 import { inWindowTurn } from "../../device/windowLocks.ts";
+import { line, orderOf, testKitchen } from "../../features/kitchen/kitchen.fixture.ts";
+import { markCardItems } from "../../features/kitchen/itemLifecycle.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { patienceAtEnd, performLogout } from "./logout.ts";
 
@@ -22,12 +24,27 @@ test("people are logged out though the backend never answers", async () => {
   expect([[...globalStorage.items.keys()], vekCaller.enable.read()]).toEqual([["deviceId"], false]);
 });
 
-test("whoever logs out while a receipt prints leaves it whole", async () => {
+function printReceipt(): () => void {
+  let finish = (): void => {};
+  void inWindowTurn("printer", () => new Promise<void>((resolve) => (finish = resolve)), new AbortController().signal);
+  return () => finish();
+}
+function reportDish(): () => void {
+  const dish = line("Margherita", 0);
+  const order = orderOf(1, [dish]);
+  const { env, holdAnswers } = testKitchen(order);
+  const answer = holdAnswers();
+  const reports = { ...env, beforeTick: new Map(), latest: new Map(), underWay: new Map() };
+  markCardItems(reports, order, [dish], "Cooked");
+  return answer;
+}
+test.each([
+  ["a receipt prints", printReceipt],
+  ["the kitchen's report is on its way", reportDish],
+])("whoever logs out while %s waits for its end", async (_, begin) => {
   const { timer, pass } = handClock();
   const acts: string[] = [];
-  let finish = (): void => {};
-  const { signal } = new AbortController();
-  void inWindowTurn("printer", () => new Promise<void>((resolve) => (finish = resolve)), signal);
+  const finish = begin();
   performLogout({
     backend: { logout: async () => (acts.push("logout"), { ok: true, value: undefined }) },
     device: { backgroundLocation: undefined },
@@ -36,7 +53,7 @@ test("whoever logs out while a receipt prints leaves it whole", async () => {
     vekCaller: undefined,
     reloadPage: () => void acts.push("reload"),
   });
-  await pass(patienceForPaper - 1);
+  await pass(patienceForWork - 1);
   expect(acts).toEqual([]);
   finish();
   await vi.waitFor(() => expect(acts).toEqual(["logout", "reload"]));

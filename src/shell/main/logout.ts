@@ -4,7 +4,7 @@ import type { Storage } from "../../core/storage.ts";
 import { withTimeout } from "../../core/timer.ts";
 import type { Timer } from "../../core/timer.ts";
 import type { MobileDevice } from "../../device/mobileDevice.ts";
-import { afterPrinting } from "../../device/reloadPage.ts";
+import { afterWork } from "../../device/reloadPage.ts";
 import { deviceItems } from "../../model/storedItems.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
 import { removeAuthToken } from "../start/authToken.ts";
@@ -24,7 +24,7 @@ export const patienceAtEnd = 5000;
 /** Ends the login on this device, whether or not the backend hears of it. */
 export function performLogout(env: LogoutEnv): void {
   const { backend, device, globalStorage, timer, vekCaller, reloadPage } = env;
-  afterPrinting(timer, async (signal) => {
+  afterWork(timer, async (signal) => {
     // A failure is a value like any other.
     await withTimeout(timer, patienceAtEnd, (inTime) => backend.logout(undefined, inTime), signal);
     device.backgroundLocation?.stop();

@@ -3,7 +3,7 @@ import { onCleanup } from "../../core/environment.ts";
 import { scopedTasks, startTask } from "../../core/task.ts";
 import { hostTimer, keepTrying, withTimeout } from "../../core/timer.ts";
 import { locationTrackingStatus } from "../../device/deviceSetup.ts";
-import { afterPrinting } from "../../device/reloadPage.ts";
+import { afterWork } from "../../device/reloadPage.ts";
 import { latenessStatusKind } from "../../features/delivery/deliveryStatus.ts";
 import { driverDutyEntry } from "../../features/delivery/driverDuty.ts";
 import { overallLateness } from "../../features/delivery/lateness.ts";
@@ -107,7 +107,7 @@ function appExit(env: MainModeEnv, services: Services): (() => void) | undefined
   const { closeApp } = env.device;
   if (!closeApp) return undefined;
   return () =>
-    afterPrinting(hostTimer, async (signal) => {
+    afterWork(hostTimer, async (signal) => {
       await withTimeout(hostTimer, patienceAtEnd, (inTime) => unsubscribeAndFlush(env, services, inTime), signal);
       closeApp();
     });
