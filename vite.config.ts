@@ -34,7 +34,7 @@ export default defineConfig(({ mode }) => {
             include: [`{src,sim}/**/*.${kind}.ts`],
             exclude: [inBrowser, ...closingWindows],
             isolate: false,
-            setupFiles: "scripts/spies.ts",
+            setupFiles: ["scripts/spies.ts", "scripts/turns.ts"],
           },
         },
         {

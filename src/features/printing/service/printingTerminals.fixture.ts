@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeEach, vi } from "vitest";
+import { afterEach, beforeEach, vi } from "vitest";
 import { NodeSocket } from "../../../../sim/hosts/nodeSocket.ts";
 import { logIn } from "../../../../sim/logIn.ts";
 import { startEscPosPrinter } from "../../../../sim/printers/escPosPrinters.ts";
@@ -16,7 +16,6 @@ import { hostGlobals } from "../../../device/hostGlobals.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
 import type { MobileDevice } from "../../../device/mobileDevice.ts";
 import { memoryTexts } from "../../../device/sharedTexts.ts";
-import { whenTurnsEnd } from "../../../device/windowLocks.ts";
 import { constDyn, newRootDynamic } from "../../../fennic/dynamic.ts";
 import { IntegrationId } from "../../../model/ids.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
@@ -36,7 +35,6 @@ export let simulator: RunningSimulator;
 export function openRestaurant(): void {
   beforeEach(startAll);
   afterEach(endAll);
-  afterAll(() => whenTurnsEnd(signal), 30_000); // the next file's tests would wait for them
 }
 async function startAll(): Promise<void> {
   for (const level of ["log", "info", "error"] as const) vi.spyOn(console, level).mockReturnValue();
