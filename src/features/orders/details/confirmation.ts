@@ -17,7 +17,7 @@ import { showOrderStatus } from "../orderAttributes.ts";
 import { confirmationDialogs, confirmationErrorText } from "./confirmationDialogs.ts";
 import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
-import { confirmationFailure, confirmationOf, isOwnDecision, saysTheSame, setOrderConfirmation } from "./decision.ts";
+import { confirmationFailure, confirmationOf, saysTheSame, setOrderConfirmation } from "./decision.ts";
 import type { ConfirmationChoice, ConfirmationError } from "./decision.ts";
 import { decidedHere, isDecidedHere, printOwedTicket } from "./owedPrinting.ts";
 
@@ -44,7 +44,7 @@ async function confirmIncomingOrder(
   const error = confirmationFailure(await backend.confirmOrder(request, signal));
   const isOwn =
     error?.tag === "AlreadyHandled" &&
-    allSent.some((one) => isOwnDecision(staffInfo, order.read(), one, error.confirmation));
+    isDecidedHere(page, { ...order.read(), confirmation: error.confirmation }, allSent);
   // An earlier answer from here may have arrived unheard, and be another one.
   const isDone = !error || (isOwn && saysTheSame(error.confirmation, sent));
   if (isDone || error.tag === "AlreadyHandled") {
