@@ -25,8 +25,9 @@ import type {
   ReceiptItem,
   ReceiptPaymentKind,
 } from "../../model/fiscal/fiscalReceipt.ts";
+import { buyerVatId } from "../../model/invoices/vatIdRules.ts";
 import type { VatRate } from "../../model/menu/vocabulary.ts";
-import { itemsAndDiscountsSum, prepareReceipt, receiptVatId } from "./receipt.ts";
+import { itemsAndDiscountsSum, prepareReceipt } from "./receipt.ts";
 import { fiscalItemNameWithVat } from "./receiptLines.ts";
 
 // A receipt that staff type in, with no order behind it
@@ -157,7 +158,7 @@ export function manualReceipt(entered: ManualReceipt): Validated<(mode: ReceiptD
     discounts,
     total,
     paymentMethod: [{ id: paymentMethod, description: undefined, amount: total }],
-    vatId: receiptVatId(vatId),
+    vatId: buyerVatId(vatId),
     footerExtra: { orderNumber: undefined, info: footerExtra.split("\n") },
   });
 }

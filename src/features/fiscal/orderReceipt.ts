@@ -9,12 +9,13 @@ import type {
   ReceiptItem,
   ReceiptPaymentKind,
 } from "../../model/fiscal/fiscalReceipt.ts";
+import { buyerVatId } from "../../model/invoices/vatIdRules.ts";
 import type { VatRate } from "../../model/menu/vocabulary.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { isInvalidated, orderDeliveryPrice } from "../../model/orders/orderQuestions.ts";
 import type { PaymentMethod } from "../../model/orders/payment.ts";
 import { genericFailure, Refusal } from "../../printers/outcome.ts";
-import { isSold, prepareReceipt, receiptVatId } from "./receipt.ts";
+import { isSold, prepareReceipt } from "./receipt.ts";
 import { fiscalItemNameWithVat, receiptLinesOfOrder } from "./receiptLines.ts";
 
 type Payment = FiscalReceipt["paymentMethod"][number];
@@ -87,7 +88,7 @@ export function receiptOfOrder(
     discounts: order.discounts.flatMap(({ name, value }) => (value === 0 ? [] : [{ name, value }])),
     total,
     paymentMethod: paymentsOf(order, total, tip),
-    vatId: receiptVatId(order.vatId),
+    vatId: buyerVatId(order.vatId),
     footerExtra: {
       orderNumber: `Korvane ${order.id}`,
       info: tipLines(order, tip),

@@ -13,10 +13,6 @@ export const receiptItem = (item: ReceiptItem): Validated<ReceiptItem> =>
 /** Devices refuse a line that its discount makes free. */
 export const isSold = ({ total, discount }: ReceiptItem): boolean => total !== discount?.value;
 
-/** The buyer's VAT id as devices take it: without what people put before a Polish one and between its digits. */
-export const receiptVatId = (typed = ""): string | undefined =>
-  typed.replace(/[\s-]/g, "").replace(/^PL(?=\d{10}$)/i, "") || undefined;
-
 /** What the lines and discounts come to. */
 export const itemsAndDiscountsSum = ({ items, discounts }: Pick<FiscalReceipt, "items" | "discounts">): Money =>
   sub(additiveSum(items.map(({ total, discount }) => sub(total, discount?.value ?? noMoney))), sumOf(discounts));

@@ -29,6 +29,7 @@ const order = (changes: Partial<OrderInfo> = {}): OrderInfo => ({
   vatId,
   ...changes,
 });
+const { invalidation, receiptInfo } = unsafeDecode(OrderInfo, wholeOrder);
 const invoiceInfo = { issueDate: "2025-03-01" as Day, number: "FV 1" };
 
 /** What the backend keeps of a request. */
@@ -179,6 +180,14 @@ test("only an order that is there and has no receipt lets staff choose; a transf
   expect(createInvoice.mock.calls[0]![0]).toMatchObject({ dueDate: "2025-03-24", buyer: { nip: vatId } });
 });
 
+test("an order's VAT id that is on its receipt is good for its invoice, however it was typed", async () => {
+  const { createInvoice, exit } = open({ held: order({ receiptInfo, vatId: VatId("PL 123-456-32-18") }) });
+  expect([input("nip").disabled, input("nip").value]).toEqual([true, vatId]);
+  await press();
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce());
+  expect(createInvoice.mock.calls[0]![0].buyer.nip).toBe(vatId);
+});
+
 test("while an invoice is being issued nothing more is sent, and its printout doesn't wait for the page", async () => {
   const { createInvoice, exit, leave, printed } = open();
   let end = (): void => {};
@@ -240,7 +249,6 @@ test("the backend's reasons are shown; an invoice from elsewhere isn't issued ag
   expect([createInvoice.mock.calls.length, exit.mock.calls.length, printed]).toEqual([1, 0, []]);
 });
 
-const { invalidation, receiptInfo } = unsafeDecode(OrderInfo, wholeOrder);
 const otherReceipt = "The order has a receipt without this VAT ID, so it can't get this invoice.";
 test.each<[string, Partial<OrderInfo>, told: string | undefined]>([
   ["cancelled", { invalidation }, "The order has already been cancelled."],

@@ -13,7 +13,7 @@ import { alwaysValidDyn } from "../../form/value.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { VatId } from "../../model/ids.ts";
 import type { Invoice, InvoiceServiceType } from "../../model/invoices/invoice.ts";
-import { normalizeVatId } from "../../model/invoices/vatIdRules.ts";
+import { buyerVatId } from "../../model/invoices/vatIdRules.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { loadPageData } from "../../ui/loading.ts";
 import type { Loading } from "../../ui/loading.ts";
@@ -92,7 +92,7 @@ export function editInvoiceState(
   const storedCompany = stored && detailsFromInvoice(stored.buyer);
   const gusDataField = newRef<BuyerDetails | undefined>(storedCompany);
   forEachDyn((held) => {
-    if (held?.vatId !== undefined && nipField.read() === undefined) nipField.write(normalizeVatId(held.vatId));
+    if (nipField.read() === undefined) nipField.write(buyerVatId(held?.vatId));
   }, order);
   // The form of a company doesn't hold all that an invoice can know of it.
   const buyer = combine(nipField.dynamic, gusDataField.dynamic, (vatId, company) => {

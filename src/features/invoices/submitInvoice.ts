@@ -8,7 +8,7 @@ import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { CompanyData, InvoiceServiceType } from "../../model/invoices/invoice.ts";
 import { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
 import type { SentInvoice } from "../../model/invoices/sentInvoice.ts";
-import { normalizeVatId } from "../../model/invoices/vatIdRules.ts";
+import { buyerVatId } from "../../model/invoices/vatIdRules.ts";
 import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
 import { isInvalidated } from "../../model/orders/orderQuestions.ts";
 import { liveOrder, storedOrder } from "../../stores/orderById.ts";
@@ -101,7 +101,7 @@ async function sendInvoice(
   if (isNew && isInvalidated(order)) {
     return failure(translateText("views.incomingOrderDetails.alreadyCancelled"), true);
   }
-  if (isNew && order.receiptInfo && normalizeVatId(order.vatId ?? "") !== entry.buyer.nip) {
+  if (isNew && order.receiptInfo && buyerVatId(order.vatId) !== entry.buyer.nip) {
     return failure(translateText("invoice.error.receiptWithoutVatId"), true);
   }
   if (!isNew && mode === "CreateInvoice") return failure(translateText("invoice.message.invoiceCannotBeReissued"));
@@ -135,7 +135,9 @@ export function submitInvoice(env: SubmitInvoiceEnv): Call<InvoiceEntry> {
     {
       effect: ({ buyer }) =>
         owedWork.invoices.find(`${orderId}`)?.isNew
-          ? liveOrder(env, orderId).map((order) => (order?.invoiceInfo && order.vatId === buyer.nip ? true : undefined))
+          ? liveOrder(env, orderId).map((order) =>
+              order?.invoiceInfo && buyerVatId(order.vatId) === buyer.nip ? true : undefined,
+            )
           : constDyn(undefined),
       follow: () => resumeInvoice(env, `${orderId}`, true),
       done: exit,

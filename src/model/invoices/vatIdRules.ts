@@ -7,6 +7,10 @@ import { VatId } from "../ids.ts";
 
 export const normalizeVatId = (text: string): VatId => VatId(text.replaceAll("-", ""));
 
+/** The buyer's VAT id as receipts and invoices have it: without what people put before a Polish one and between its digits. */
+export const buyerVatId = (typed = ""): VatId | undefined =>
+  VatId(typed.replace(/[\s-]/g, "").replace(/^PL(?=\d{10}$)/i, "")) || undefined;
+
 const rule =
   (problem: (vatId: VatId) => PlainKey | undefined): Rule<VatId> =>
   (value) =>

@@ -3,6 +3,7 @@ import { moneyFromNumber, noMoney } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
 import { unsafeDecode } from "../../../core/schema.ts";
 import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
+import { VatId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
 import type { Permission } from "../../../model/staff/permissions.ts";
@@ -56,6 +57,7 @@ test.each<[string, Partial<OrderInfo>, can: string]>([
   ],
   ["with a receipt that has a VAT id", { receiptInfo }, "invoice"],
   ["with a receipt that has none", { receiptInfo, vatId: undefined }, ""],
+  ["with a receipt for a blank one", { receiptInfo, vatId: VatId("") }, ""],
   ["with an invoice", { invoiceInfo }, "another invoice"],
   ["rejected", { confirmation: rejected }, ""],
   ["cancelled", { invalidation }, ""],

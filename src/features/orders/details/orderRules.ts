@@ -2,6 +2,7 @@ import { add, noMoney } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
+import { buyerVatId } from "../../../model/invoices/vatIdRules.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import {
   isAccepted,
@@ -57,7 +58,7 @@ function hasInvoices(order: OrderInfo, staff: StaffInfo): boolean {
 /** After a receipt only for a buyer whose VAT id is on it. */
 export const canIssueInvoice = (order: OrderInfo, staff: StaffInfo): boolean =>
   canBeBilled(order) &&
-  (!order.receiptInfo || order.vatId !== undefined) &&
+  (!order.receiptInfo || buyerVatId(order.vatId) !== undefined) &&
   mayAccessInvoices(staff) &&
   hasInvoices(order, staff);
 export const canEditInvoice = (order: OrderInfo, staff: StaffInfo): boolean =>
