@@ -182,7 +182,7 @@ test("amounts that were typed against another total aren't sent", async () => {
 
 test("amounts that don't make the total any more are asked for, and once confirmed not again", async () => {
   const { archiveOrder, changeOrderPaymentMethod, orderArchived, showMessage, update } = openPage(inParts(30, 10));
-  changeOrderPaymentMethod.mockResolvedValue(paymentTaken);
+  changeOrderPaymentMethod.mockResolvedValue({ ok: true, value: { ok: false, error: [] } });
   archiveOrder.mockResolvedValueOnce({ ok: true, value: { success: false } });
   update({ ...inParts(30, 10), total: moneyFromNumber(52) });
   finish();
@@ -191,7 +191,7 @@ test("amounts that don't make the total any more are asked for, and once confirm
   await vi.waitFor(() => expect(showMessage).toHaveBeenCalledOnce());
   finish();
   await vi.waitFor(() => expect(orderArchived).toHaveBeenCalledOnce());
-  expect(changeOrderPaymentMethod).toHaveBeenCalledOnce();
+  expect(changeOrderPaymentMethod).not.toHaveBeenCalled();
 });
 
 test("who leaves before the receipt could be offered is told so, and led back", async () => {

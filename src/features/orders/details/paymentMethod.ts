@@ -46,6 +46,7 @@ function failureOf(answer: Answer): string | undefined {
 async function changePayment(page: OrderPage, chosen: Payment, signal: AbortSignal): Promise<Result<true, string>> {
   const { backend, deliveryStore, order, reload } = page;
   const begun = order.read();
+  if (equal(Payment, begun, chosen)) return { ok: true, value: true };
   /** Unless the order shows something newer. */
   const replace = (old: Payment, { paymentMethod, splitPaymentInfo }: Payment): void =>
     order.modify((now) => (equal(Payment, now, old) ? { ...now, paymentMethod, splitPaymentInfo } : now));
