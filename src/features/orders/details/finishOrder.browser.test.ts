@@ -4,6 +4,7 @@ import type { Backend } from "../../../backend/backend.ts";
 import { moneyFromNumber } from "../../../core/money.ts";
 import { decided } from "../../../stores/scriptedLiveData.fixture.ts";
 import { dialogOpened, find, press, texts } from "../../../ui/testPage.fixture.ts";
+import { itemOf, orderWith } from "../../fiscal/soldOrders.fixture.ts";
 import { button, inParts, openPage, openPageAs, paymentTaken, sold } from "./orderPage.fixture.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
@@ -193,6 +194,28 @@ test("amounts that don't make the total any more are asked for, and once confirm
   await vi.waitFor(() => expect(orderArchived).toHaveBeenCalledOnce());
   expect(changeOrderPaymentMethod).not.toHaveBeenCalled();
 });
+
+test.each(["PIN", "receipt"])(
+  "an order whose total changes while staff are asked for a %s isn't finished",
+  async (asked) => {
+    const page = openPageAs({ isSharedAccount: asked === "PIN" }, sold());
+    page.receiptAutoPrint.write(asked === "receipt");
+    const answer = () => (asked === "PIN" ? enterPin("042") : answerReceipt("cancel"));
+    const { items, total } = orderWith({ items: [[itemOf({ price: 20, quantity: 3 })]], total: 60 });
+    finish();
+    await dialogOpened();
+    page.update(sold({ items, total }));
+    await answer();
+    await vi.waitFor(() =>
+      expect(page.showMessage.mock.calls).toEqual([["Somebody has changed this order. Check the payment."]]),
+    );
+    await noDialog();
+    expect(page.archiveOrder).not.toHaveBeenCalled();
+    finish();
+    await answer();
+    await vi.waitFor(() => expect(page.orderArchived).toHaveBeenCalledOnce());
+  },
+);
 
 test("who leaves before the receipt could be offered is told so, and led back", async () => {
   const { archiveOrder, leave, receiptAutoPrint, showMessage, viewOrder } = openPage(sold());

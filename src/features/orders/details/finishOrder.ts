@@ -76,7 +76,10 @@ export function orderFinishing(page: OrderPage, payment: OrderPayment, receipt: 
   });
 
   function unlessOvertaken(step: () => void): void {
-    const overtaken = overtakenBy(begun, order.read());
+    const now = order.read();
+    const isTotalKnown = now.total === begun.total || now.total === payment.agreedTotal();
+    const overtaken =
+      overtakenBy(begun, now) ?? (isTotalKnown ? undefined : "views.incomingOrderDetails.paymentChanged");
     if (overtaken) showMessage(translateText(overtaken));
     else step();
   }
@@ -87,7 +90,7 @@ export function orderFinishing(page: OrderPage, payment: OrderPayment, receipt: 
     }
     const settle = (): void =>
       isReceiptDue && comesWithFinish.read() ? offer.run({ andThen: archive, otherwise: archive }) : archive();
-    unlessOvertaken(() => payment.before(settle));
+    payment.before(() => unlessOvertaken(settle));
   });
   const start = (withReceipt: boolean) => (): void => {
     if (offer.isRunning.read() || archiving.isRunning.read()) return;

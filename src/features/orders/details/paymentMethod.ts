@@ -80,6 +80,8 @@ export interface OrderPayment extends Pick<Call, "isRunning"> {
   readonly change: () => void;
   /** Runs the next step as soon as it is settled how the order is paid, also when the page has gone by then. */
   readonly before: (next: () => void) => void;
+  /** The total for which staff have last settled it here. */
+  readonly agreedTotal: () => Money | undefined;
 }
 export function orderPayment(page: OrderPage): OrderPayment {
   const { networkError, order, showMessage } = page;
@@ -132,6 +134,7 @@ export function orderPayment(page: OrderPage): OrderPayment {
   }
   return {
     isRunning: changing.isRunning,
+    agreedTotal: () => agreedTotal,
     change() {
       if (!changing.isRunning.read()) open();
     },
