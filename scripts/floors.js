@@ -29,7 +29,7 @@ const offered = {
     "paymentMethodDialog",
   ],
   fiscal: ["fiscalServices", "fiscalSettings", "orderReceipt", "orderReceiptFlow", "receiptAction", "receiptLines"],
-  invoices: ["orderInvoice"],
+  invoices: ["editedInvoice"],
   orders: ["itemDetails"],
   printing: ["*"],
   reports: ["reportPage", "reportPeriod"],

@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { Backend } from "../../../backend/backend.ts";
 import { moneyFromNumber } from "../../../core/money.ts";
-import { decided } from "../../../stores/scriptedLiveData.fixture.ts";
+import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
+import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { dialogOpened, find, press, texts } from "../../../ui/testPage.fixture.ts";
 import { itemOf, orderWith } from "../../fiscal/soldOrders.fixture.ts";
 import { button, inParts, openPage, openPageAs, paymentTaken, sold } from "./orderPage.fixture.ts";
@@ -156,6 +157,28 @@ test("a payment that was refused is taken back, unless the order shows something
   leave();
   refuse();
   await vi.waitFor(() => expect(showMessage.mock.calls[0]?.[0]).toBe("A17: Payment method: No terminal, No cash"));
+});
+
+test("an invoice follows the payment, once staff know that it will", async () => {
+  const staff = {
+    isOrderManager: true,
+    permissions: ["Invoices_Access", "Invoices_Edit"],
+    restaurants: [testRestaurant({ posEnabled: true, vekInvoicingEnabled: true })],
+  } as const;
+  const page = openPageAs(staff, sold({ invoiceInfo: testOrder(1).invoiceInfo }));
+  page.changeOrderPaymentMethod.mockResolvedValue(paymentTaken);
+  press(button("OrderDetails.changePaymentMethod"));
+  await choose("Card");
+  await vi.waitFor(() => press(button("ConfirmEditInvoiceDialog.cancel")));
+  await noDialog();
+  expect(page.changeOrderPaymentMethod).not.toHaveBeenCalled();
+  press(button("OrderDetails.changePaymentMethod"));
+  await choose("Card");
+  await vi.waitFor(() => press(button("ConfirmEditInvoiceDialog.accept")));
+  await vi.waitFor(() => expect(page.showMessage).toHaveBeenCalledWith("Saved changes"));
+  expect(page.changeInvoice.mock.calls.map(([{ payment }]) => payment)).toEqual([
+    { tag: "InvoicePayment", method: "Card" },
+  ]);
 });
 
 test("whose payment is put back by a colleague who accepts the order at the till is told so", async () => {

@@ -7,6 +7,7 @@ import { constDyn } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { OrdersUpdate } from "../../../model/liveData.ts";
 import { emptyMenu } from "../../../model/menu/menuDocument.ts";
+import { testInvoice } from "../../../model/invoices/testInvoice.fixture.ts";
 import type { ConfirmOrderResult, OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { TitledDocument } from "../../../model/printing/printCommand.ts";
 import type { StaffChanges } from "../../../model/staff/testStaff.fixture.ts";
@@ -81,6 +82,10 @@ export function openPageAs(staffInfo: StaffChanges, ...held: readonly OrderInfo[
     deleteVekCoupon: vi.fn<Backend["deleteVekCoupon"]>(async () => ({ ok: true, value: undefined })),
     generateVekCoupon: vi.fn<Backend["generateVekCoupon"]>(),
     getInvoice: vi.fn<Backend["getInvoice"]>(async () => none),
+    getInvoiceCompanyData: vi.fn<Backend["getInvoiceCompanyData"]>(async () => ({
+      ok: true,
+      value: { invoiceData: testInvoice(40) },
+    })),
     getOrderDetails: vi.fn<Backend["getOrderDetails"]>(async ({ orderId: id }) => {
       const order = orderStore.order!(id).read();
       return order ? { ok: true, value: { order } } : none;
@@ -90,6 +95,10 @@ export function openPageAs(staffInfo: StaffChanges, ...held: readonly OrderInfo[
     invoiceSendByEmail: vi.fn<Backend["invoiceSendByEmail"]>(async () => ({ ok: true, value: undefined })),
     setVatId: vi.fn<Backend["setVatId"]>(async () => success),
   };
+  const changeInvoice = vi.fn<Backend["editInvoice"]>(async () => ({
+    ok: true,
+    value: { ok: true, value: { document: { document: [] } } },
+  }));
   const told = {
     logAnalytics: vi.fn<OrderPageEnv["logAnalytics"]>(),
     networkError: vi.fn<OrderPageEnv["networkError"]>(),
@@ -114,7 +123,7 @@ export function openPageAs(staffInfo: StaffChanges, ...held: readonly OrderInfo[
   const session = testSession({
     ...clock,
     ...told,
-    backend: calls,
+    backend: { ...calls, editInvoice: changeInvoice },
     deliveryStore: emptyDeliveryStore,
     fiscal: {
       mArchivedOpenCashDrawerD: constDyn(printed.openDrawer),
@@ -157,6 +166,7 @@ export function openPageAs(staffInfo: StaffChanges, ...held: readonly OrderInfo[
     ...ledTo,
     ...printed,
     ...settings,
+    changeInvoice,
     clock,
     update,
     orderStore,

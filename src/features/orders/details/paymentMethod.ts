@@ -3,6 +3,7 @@ import type { Money } from "../../../core/money.ts";
 import type { Result } from "../../../core/result.ts";
 import { equal, optional, record } from "../../../core/schema.ts";
 import type { TypeOf } from "../../../core/schema.ts";
+import { startInBackground } from "../../../core/task.ts";
 import { inOwnTurn } from "../../../core/turns.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
@@ -14,9 +15,10 @@ import { PaymentMethod, SplitPaymentInfo } from "../../../model/orders/payment.t
 import { storedOrder } from "../../../stores/orderById.ts";
 import { makeDialog } from "../../../ui/dialog.ts";
 import { deliveryPaymentMethodDialog } from "../../delivery/paymentMethodDialog.ts";
+import { invoiceCheck, tryUpdateInvoice } from "../../invoices/editedInvoice.ts";
 import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
-import { isPaymentOpen, overtakenBy } from "./orderRules.ts";
+import { canEditInvoice, isPaymentOpen, overtakenBy } from "./orderRules.ts";
 import { watchPutBack } from "./putBack.ts";
 
 const Payment = record({ paymentMethod: PaymentMethod, splitPaymentInfo: optional(SplitPaymentInfo) });
@@ -44,7 +46,7 @@ function failureOf(answer: Answer): string | undefined {
 
 /** Has the backend change how the order is paid. What it refuses must be on no receipt. */
 async function changePayment(page: OrderPage, chosen: Payment, signal: AbortSignal): Promise<Result<true, string>> {
-  const { backend, deliveryStore, order, reload } = page;
+  const { backend, deliveryStore, order, reload, staffInfo } = page;
   const begun = order.read();
   if (equal(Payment, begun, chosen)) return { ok: true, value: true };
   /** Unless the order shows something newer. */
@@ -67,6 +69,7 @@ async function changePayment(page: OrderPage, chosen: Payment, signal: AbortSign
   }
   replace(begun, chosen); // live data may have come in between
   reload();
+  if (canEditInvoice(begun, staffInfo)) startInBackground((later) => tryUpdateInvoice(page, order.read(), later));
   return { ok: true, value: true };
 }
 
@@ -84,7 +87,8 @@ export interface OrderPayment extends Pick<Call, "isRunning"> {
   readonly agreedTotal: () => Money | undefined;
 }
 export function orderPayment(page: OrderPage): OrderPayment {
-  const { networkError, order, showMessage } = page;
+  const { networkError, order, showMessage, staffInfo } = page;
+  const checkInvoice = invoiceCheck();
   let next: (() => void) | undefined;
   /** Whatever sum staff have confirmed for this total, they aren't asked again. */
   let agreedTotal: Money | undefined;
@@ -125,8 +129,13 @@ export function orderPayment(page: OrderPage): OrderPayment {
       next = andThen;
       changing.run(chosen);
     }
+    function submit(choice: DeliveryPaymentMethod): void {
+      const now = order.read();
+      const isInvoiceChanged = canEditInvoice(now, staffInfo) && !equal(Payment, now, paymentOf(choice));
+      checkInvoice(isInvoiceChanged ? now : undefined, () => changePaymentMethod(choice));
+    }
     const { currency, total: paymentDue } = begun;
-    deliveryPaymentMethodDialog({ changePaymentMethod, currency, paymentDue, initialPaymentMethod }, close);
+    deliveryPaymentMethodDialog({ changePaymentMethod: submit, currency, paymentDue, initialPaymentMethod }, close);
   });
   function open(andThen?: () => void): void {
     const begun = order.read();

@@ -11,7 +11,7 @@ import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { Owed } from "../../../stores/owedWork.ts";
 import { pinStep } from "../../../ui/pinStep.ts";
-import { invoiceCheck } from "../editedInvoice.ts";
+import { invoiceCheck } from "../../invoices/editedInvoice.ts";
 import { withWaiterPin } from "./checkoutRequest.ts";
 import type { WantedOrder } from "./checkoutRequest.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
@@ -136,10 +136,11 @@ interface FinalSteps extends PlacingState {
 export function finalSteps(env: NewOrderEnv, currentRequest: () => WantedOrder | undefined): FinalSteps {
   const { isSharedAccount } = env.staffInfo;
   const { place, ...state } = orderPlacing(env, () => isSharedAccount && pin.refused());
-  const checkInvoice = invoiceCheck(env.originalOrderInfo);
+  const checkInvoice = invoiceCheck();
   const pin = pinStep(isSharedAccount, (waiterPin) => {
     const request = currentRequest();
-    if (request && !state.isPlaced.read()) checkInvoice(() => place(withWaiterPin(waiterPin, request)));
+    if (request && !state.isPlaced.read())
+      checkInvoice(env.originalOrderInfo, () => place(withWaiterPin(waiterPin, request)));
   });
   return { ...state, start: pin.start };
 }

@@ -66,7 +66,7 @@ async function printTicket(env: PlacementEnv, sent: SentOrder, order: OrderInfo,
 }
 async function updateInvoice(env: PlacementEnv, { old }: SentOrder, order: OrderInfo, signal: AbortSignal) {
   if (!old?.invoiceInfo) return;
-  const { tryUpdateInvoice } = await import("../editedInvoice.ts"); // more script than a start should wait for
+  const { tryUpdateInvoice } = await import("../../invoices/editedInvoice.ts"); // more script than a start should wait for
   await tryUpdateInvoice(env, order, signal);
 }
 

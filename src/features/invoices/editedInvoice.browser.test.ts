@@ -13,10 +13,10 @@ const order = orderWith({ items: [[itemOf({ price: 20, quantity: 2 })]], total: 
 test("staff are asked before a change reaches an invoice, and only then", async () => {
   const goOn = vi.fn<() => void>();
   const { invoiceInfo } = testOrder(1);
-  const checks = [undefined, invoiceInfo].map((info) => build(() => invoiceCheck({ ...order, invoiceInfo: info })));
-  checks[0]!(goOn);
+  const check = build(invoiceCheck);
+  check({ ...order, invoiceInfo: undefined }, goOn);
   expect(goOn).toHaveBeenCalledOnce();
-  checks[1]!(goOn);
+  check({ ...order, invoiceInfo }, goOn);
   await dialogOpened();
   expect(goOn).toHaveBeenCalledOnce();
   press("[data-field-id='ConfirmEditInvoiceDialog.accept']");

@@ -5,20 +5,13 @@ import type { EditInvoiceRequest } from "../../model/invoices/invoiceRequests.ts
 import type { VatRate } from "../../model/menu/vocabulary.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { confirmDialog } from "../../ui/messageBox.ts";
-import {
-  invoiceDiscountItemsFromOrder,
-  invoiceItemsFromOrder,
-  invoicePaymentFromOrder,
-} from "../invoices/orderInvoice.ts";
 import type { Session } from "../session.ts";
+import { invoiceDiscountItemsFromOrder, invoiceItemsFromOrder, invoicePaymentFromOrder } from "./orderInvoice.ts";
 
-/**
- * Made with the screen, for an order that is being changed. The returned function goes on once staff know that its invoice
- * will change too.
- */
-export function invoiceCheck(edited: OrderInfo | undefined): (goOn: () => void) => void {
+/** Made with the screen. The returned function goes on once staff know that the invoice of the edited order will change too. */
+export function invoiceCheck(): (edited: OrderInfo | undefined, goOn: () => void) => void {
   const ask = confirmDialog();
-  return (goOn) => {
+  return (edited, goOn) => {
     if (!edited?.invoiceInfo) return goOn();
     ask({
       header: translateText("views.delivery.newOrder.confirmEditInvoiceDialog.title"),
@@ -55,15 +48,18 @@ function changedInvoice(
   );
 }
 
-type InvoiceEnv = Pick<Session, "backend" | "deliveryVatRate" | "openMessageBox" | "showMessage">;
+type InvoiceEnv = Pick<Session, "backend" | "deliveryVatRate" | "openMessageBox" | "owedWork" | "showMessage">;
 
-/** Brings the invoice in line with the order as it was placed, and tells staff whether it has worked. */
+/** Brings the invoice in line with the order as it is now, and tells staff whether it has worked. */
 export async function tryUpdateInvoice(env: InvoiceEnv, order: OrderInfo, signal: AbortSignal): Promise<void> {
-  const { backend, deliveryVatRate, openMessageBox, showMessage } = env;
-  const issued = await backend.getInvoiceCompanyData({ orderId: order.id }, signal);
-  const invoice = issued.ok ? issued.value.invoiceData : undefined;
-  const request = invoice && changedInvoice(deliveryVatRate, invoice, order);
-  const answer = request && (await backend.editInvoice(request, signal));
+  const { backend, deliveryVatRate, openMessageBox, owedWork, showMessage } = env;
+  async function update(_: unknown, running: AbortSignal) {
+    const issued = await backend.getInvoiceCompanyData({ orderId: order.id }, running);
+    const invoice = issued.ok ? issued.value.invoiceData : undefined;
+    const request = invoice && changedInvoice(deliveryVatRate, invoice, order);
+    return request && backend.editInvoice(request, running);
+  }
+  const answer = await owedWork.invoices.inTurn(`${order.id}`, update, signal);
   if (answer?.ok && answer.value.ok) {
     return showMessage(translateText("views.delivery.newOrder.notification.savedChanges"));
   }
