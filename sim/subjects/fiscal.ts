@@ -3,9 +3,8 @@ import { choiceField, command } from "../command.ts";
 import { fiscalDeviceNames } from "../printers/fiscalMemory.ts";
 import { registerAccount } from "../printers/fiscalRegister.ts";
 import { FiscalWorks } from "../printers/fiscalWorks.ts";
-import { RpcRefusal } from "../subject.ts";
 import type { Subject } from "../subject.ts";
-import { changeOrder } from "./orders.ts";
+import { changeOrder, orderOf } from "./orders.ts";
 
 const deviceField = choiceField(enumeration(fiscalDeviceNames), "posnet", fiscalDeviceNames);
 
@@ -13,15 +12,12 @@ const deviceField = choiceField(enumeration(fiscalDeviceNames), "posnet", fiscal
 export const fiscal: Subject = {
   answers: {
     /** Announces a receipt before it is printed, and keeps it afterwards: each order has one. */
-    setOrderReceiptInfo({ orderId, receiptInfo, retry }, { world, staff }) {
-      const order = world.orders.get(orderId);
-      if (order === undefined || !staff.restaurantIds.includes(order.restaurantId)) {
-        throw new RpcRefusal(3, "Order not found");
-      }
-      const known = order.receiptInfo;
+    setOrderReceiptInfo(request, caller) {
+      const { receiptInfo, retry } = request;
+      const { id, receiptInfo: known } = orderOf(caller, request);
       const isTaken = receiptInfo?.preparedOnly ? known && !retry : known && !known.preparedOnly;
       if (isTaken) return { success: false };
-      changeOrder(world, orderId, { receiptInfo });
+      changeOrder(caller.world, id, { receiptInfo });
       return { success: true };
     },
     getWkfConfig: () => registerAccount,

@@ -16,7 +16,6 @@ import type { CheckoutError, CheckoutResult } from "../../src/model/checkout/che
 import type { ProductReference, PromotionalItem } from "../../src/model/checkout/promotionalItem.ts";
 import { withDraftItem } from "../../src/model/checkout/draftItems.ts";
 import { VatId } from "../../src/model/ids.ts";
-import type { OrderId } from "../../src/model/ids.ts";
 import type { MenuDocument } from "../../src/model/menu/menuDocument.ts";
 import { localizedTextFor } from "../../src/model/menu/localizedText.ts";
 import type { VekConfirmationType } from "../../src/model/orders/confirmation.ts";
@@ -33,7 +32,7 @@ import type { Caller, Subject } from "../subject.ts";
 import { Changes, Table } from "../table.ts";
 import type { StaffMember, World } from "../world.ts";
 import { allPromotions } from "./coupons.ts";
-import { changeOrder, decideOrder, staffDecision } from "./orders.ts";
+import { changeOrder, decideOrder, orderOf, staffDecision } from "./orders.ts";
 import { firstLifecycle, placeOrder } from "./placeOrder.ts";
 import { deliveryInfoAt } from "./addresses.ts";
 
@@ -263,7 +262,7 @@ function place(caller: Caller, request: PlacePhoneOrderRequest): CheckoutResult<
   const { world } = caller;
   const by = requirePin(caller, checkoutRequest.waiterPin);
   const at = circumstancesOf(world, checkoutRequest);
-  const before = existingOrderId === undefined ? undefined : orderOf(caller, existingOrderId);
+  const before = existingOrderId === undefined ? undefined : orderOf(caller, { orderId: existingOrderId });
   const checked = check(at, checkoutRequest, origin);
   return checkoutResultOf(checked, () => {
     const { fields } = checked;
@@ -273,14 +272,6 @@ function place(caller: Caller, request: PlacePhoneOrderRequest): CheckoutResult<
     world.orderDrafts.set(order.id, checkoutRequest.draft ?? null);
     return order;
   });
-}
-
-function orderOf({ staff, world }: Caller, orderId: OrderId): OrderInfo {
-  const order = world.orders.get(orderId);
-  if (order === undefined || !staff.restaurantIds.includes(order.restaurantId)) {
-    throw new RpcRefusal(3, "Order not found");
-  }
-  return order;
 }
 
 /** The order with these lines alone. */
@@ -297,7 +288,7 @@ export const till: Subject = {
       return checkoutResultOf(checked, () => makeOrder(rehearsal(world), at.restaurant, checked.fields));
     },
     placePhoneOrder: (request, caller) => place(caller, request),
-    getOrderDraft: ({ orderId }, caller) => caller.world.orderDrafts.get(orderOf(caller, orderId).id),
+    getOrderDraft: (request, caller) => caller.world.orderDrafts.get(orderOf(caller, request).id),
     getActivePromotions({ couponCodes, restaurantId }, { world }) {
       const coupons = couponCodes.map((code) => world.coupons.get(code));
       if (coupons.some((coupon) => coupon?.restaurantId !== restaurantId)) return { ok: false, error: undefined };
@@ -305,9 +296,10 @@ export const till: Subject = {
       const withCode = allPromotions.filter(({ id }) => isOf(id));
       return { ok: true, value: [...(world.menus.get(restaurantId)?.promotions.values() ?? []), ...withCode] };
     },
-    splitDineInOrderRequest({ destination, orderId, source, userNote }, caller) {
+    splitDineInOrderRequest(request, caller) {
+      const { destination, orderId, source, userNote } = request;
       const { staff, world } = caller;
-      const order = orderOf(caller, orderId);
+      const order = orderOf(caller, request);
       const at = circumstancesOf(world, order);
       const parts = destination.map((split) => {
         const { id: _id, uuid: _uuid, shortId: _shortId, ...fields } = splitOff(at, order, split);
