@@ -77,19 +77,18 @@ async function placed(...given: Parameters<typeof place>): Promise<OrderInfo> {
   if (answer.tag === "CheckoutFailure") throw new Error(JSON.stringify(answer.fatalError));
   return answer.result;
 }
-const linesOf = (order: OrderInfo | undefined) =>
-  orderLines(order!).map(({ itemLifecycle, name, quantity }) => `${quantity} ${name} ${itemLifecycle}`);
+const linesOf = (order: OrderInfo | undefined) => orderLines(order!).map(({ name, quantity }) => `${quantity} ${name}`);
 
 test("an order is placed, changed and split, and keeps its draft", async () => {
   const order = await placed(requestOf([itemOf(dishes.tiramisu, 2), itemOf(drinks.coffee)]));
-  expect(linesOf(world.orders.get(order.id))).toEqual(["2 Tiramisu Displayed", "1 Kawa Displayed"]);
+  expect(linesOf(world.orders.get(order.id))).toEqual(["2 Tiramisu", "1 Kawa"]);
   expect(answers.getOrderDraft({ orderId: order.id, restaurantId: order.restaurantId }, as())).toEqual({
     userName: '"Jan"',
   });
 
   const changed = await placed(requestOf([itemOf(dishes.tiramisu, 2), itemOf(drinks.beer)]), order);
   expect(changed.id).toBe(order.id);
-  expect(linesOf(changed)).toEqual(["2 Tiramisu Displayed", "1 Piwo pszeniczne 0,5 l Added"]);
+  expect(linesOf(changed)).toEqual(["2 Tiramisu", "1 Piwo pszeniczne 0,5 l"]);
   expect(changed.deletedItems?.map(({ name }) => name)).toEqual(["Kawa"]);
 
   const source = { draft: null, items: [itemOf(dishes.tiramisu)] };
@@ -98,8 +97,8 @@ test("an order is placed, changed and split, and keeps its draft", async () => {
   const answer = await answers.splitDineInOrderRequest({ ...split, userNote: undefined }, as());
   const ids = answer.tag === "CheckoutSuccess" ? answer.result : [];
   expect(ids.map((id) => linesOf(world.orders.get(id)))).toEqual([
-    ["1 Tiramisu Displayed"],
-    ["1 Tiramisu Displayed", "1 Piwo pszeniczne 0,5 l Displayed"],
+    ["1 Tiramisu"],
+    ["1 Tiramisu", "1 Piwo pszeniczne 0,5 l"],
   ]);
   expect(world.orderDrafts.get(ids[1]!)).toEqual(other.draft);
 });

@@ -111,7 +111,7 @@ function changeLine(world: World, order: OrderInfo, change: "add" | "delete"): v
   }
   const itemInfoId = { groupIndex: order.items.length, itemIndex: 0 };
   changeOrder(world, order.id, {
-    items: [...order.items, [{ ...line, itemInfoId, itemLifecycle: "Added" }]],
+    items: [...order.items, [{ ...line, itemInfoId, itemLifecycle: undefined }]],
     total: additiveSum([order.total, line.total]),
   });
 }
@@ -190,10 +190,13 @@ export const orders: Subject = {
     },
     updateOrderItemsLifecycleRequest({ changes }, caller) {
       for (const { orderId, itemInfoIds, itemLifecycle } of changes) {
-        const { items } = orderOf(caller, { orderId });
+        const { deletedItems, items } = orderOf(caller, { orderId });
         const change = (line: ItemInfo): ItemInfo =>
           itemInfoIds.some((id) => isLine(line, id)) ? { ...line, itemLifecycle } : line;
-        changeOrder(caller.world, orderId, { items: items.map((group) => group.map(change)) });
+        changeOrder(caller.world, orderId, {
+          items: items.map((group) => group.map(change)),
+          deletedItems: deletedItems?.map(change),
+        });
       }
       return { success: true };
     },

@@ -9,7 +9,7 @@ import { menuEnvAt } from "../../src/features/cart/menuEnv.ts";
 import { ExternalSourceName, OrderId, OrderUUID, RestaurantId, UserId } from "../../src/model/ids.ts";
 import type { MenuDocument } from "../../src/model/menu/menuDocument.ts";
 import type { CatalogueProduct } from "../../src/model/menu/product.ts";
-import type { DiscountInfo, ItemInfo, ItemLifecycle } from "../../src/model/orders/item.ts";
+import type { DiscountInfo, ItemInfo } from "../../src/model/orders/item.ts";
 import { menuFulfillmentMethodOf, menuOrderOriginOf } from "../../src/model/orders/menuClasses.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../src/model/orders/orderInfo.ts";
 import { orderDeliveryPrice } from "../../src/model/orders/orderQuestions.ts";
@@ -119,10 +119,6 @@ function externalIdOf(origin: OrderOrigin, id: number): ExternalId | undefined {
   };
 }
 
-/** No kitchen display sees the boxes. */
-export const firstLifecycle = ({ role }: ItemInfo): ItemLifecycle | undefined =>
-  role === "Main" ? "Displayed" : undefined;
-
 /** An identifier that is the same in each run. */
 const uuidOf = (id: number): UUID => UUID(`a0000000-0000-4000-8000-${String(id).padStart(12, "0")}`);
 
@@ -152,9 +148,7 @@ export function placeOrder(world: World, wishes: OrderWishes = {}): OrderInfo {
     fulfillmentMethod: menuFulfillmentMethodOf({ tag }),
   });
   const lines = [...dishes.map((wish) => dishLine(menu.catalogue, env, wish)), ...packaging];
-  const items = lines.map((line, groupIndex) => [
-    { ...line, itemInfoId: { groupIndex, itemIndex: 0 }, itemLifecycle: firstLifecycle(line) },
-  ]);
+  const items = lines.map((line, groupIndex) => [{ ...line, itemInfoId: { groupIndex, itemIndex: 0 } }]);
   const tip = wishes.fields?.tip?.contents ?? zero;
   const reductions = discounts.map(({ value }) => additiveNegate(value));
   const deliveryPrice = orderDeliveryPrice({ fulfillmentMethod }) ?? zero;

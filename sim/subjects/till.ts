@@ -33,7 +33,7 @@ import { Changes, Table } from "../table.ts";
 import type { StaffMember, World } from "../world.ts";
 import { allPromotions } from "./coupons.ts";
 import { changeOrder, decideOrder, orderOf, staffDecision } from "./orders.ts";
-import { firstLifecycle, placeOrder } from "./placeOrder.ts";
+import { placeOrder } from "./placeOrder.ts";
 import { deliveryInfoAt } from "./addresses.ts";
 
 const zero = moneyFromNumber(0);
@@ -59,13 +59,7 @@ function linesOf(menu: MenuDocument, env: MenuEnv, { note, productKey: key, quan
 const numbered = (groups: readonly (readonly ItemInfo[])[]): OrderInfo["items"] =>
   groups
     .filter(({ length }) => length > 0)
-    .map((lines, groupIndex) =>
-      lines.map((line, itemIndex) => ({
-        ...line,
-        itemInfoId: { groupIndex, itemIndex },
-        itemLifecycle: line.itemLifecycle ?? firstLifecycle(line),
-      })),
-    );
+    .map((lines, groupIndex) => lines.map((line, itemIndex) => ({ ...line, itemInfoId: { groupIndex, itemIndex } })));
 const sumOf = (lines: readonly ItemInfo[]): Money => additiveSum(lines.map(({ total }) => total));
 
 interface Circumstances {
@@ -245,7 +239,7 @@ function changedItems(before: OrderInfo, items: OrderInfo["items"]): Pick<OrderI
     group.map((line) => {
       const at = left.findIndex((old) => old.quantity === line.quantity && isSameDish(old, line));
       const [old] = at < 0 ? [] : left.splice(at, 1);
-      return { ...line, itemLifecycle: old ? old.itemLifecycle : ("Added" as const) };
+      return { ...line, itemLifecycle: old?.itemLifecycle };
     }),
   );
   return { items: lines, deletedItems: [...(before.deletedItems ?? []), ...left] };
