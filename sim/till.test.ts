@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { moneyFromNumber } from "../src/core/money.ts";
 import type { CheckoutRequest, ProductItem } from "../src/model/checkout/checkoutRequest.ts";
 import type { PromotionalItem } from "../src/model/checkout/promotionalItem.ts";
+import type { ItemInfo } from "../src/model/orders/item.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { orderLines } from "../src/model/orders/orderInfo.ts";
 import { customers } from "./customers.ts";
@@ -11,6 +12,7 @@ import { sampleMenu } from "./sampleMenu.ts";
 import { promotionIds } from "./samplePromotions.ts";
 import { createWorld } from "./seed.ts";
 import type { Caller } from "./subject.ts";
+import { orders } from "./subjects/orders.ts";
 import { till } from "./subjects/till.ts";
 
 const world = createWorld();
@@ -101,6 +103,34 @@ test("an order is placed, changed and split, and keeps its draft", async () => {
     ["1 Tiramisu", "1 Piwo pszeniczne 0,5 l"],
   ]);
   expect(world.orderDrafts.get(ids[1]!)).toEqual(other.draft);
+});
+
+test("the kitchen's report reaches the dish it names, whatever was put in front of it or taken out meanwhile", async () => {
+  const order = await placed(requestOf([itemOf(drinks.coffee), itemOf(dishes.tiramisu), itemOf(drinks.cola)]));
+  const [coffee, cake, cola] = orderLines(order);
+  const { id: orderId, restaurantId } = order;
+  const cook = (line: ItemInfo | undefined) => {
+    const { itemInfoId, itemLifecycle: oldItemLifecycle, quantity: itemCount } = line!;
+    const change = {
+      orderId,
+      itemInfoIds: [itemInfoId!],
+      oldItemLifecycle,
+      itemCount,
+      itemLifecycle: "Cooked",
+    } as const;
+    return orders.answers!.updateOrderItemsLifecycleRequest!({ restaurantId, changes: [change] }, as());
+  };
+  await cook(cola);
+  await placed(requestOf([itemOf(drinks.beer), itemOf(dishes.tiramisu), itemOf(drinks.cola)]), order);
+  await cook(coffee);
+  await cook(cake);
+  const now = world.orders.get(orderId)!;
+  expect([...orderLines(now), ...now.deletedItems!].map(({ itemLifecycle, name }) => [name, itemLifecycle])).toEqual([
+    ["Piwo pszeniczne 0,5 l", undefined],
+    ["Tiramisu", "Cooked"],
+    ["Cola 0,5 l", "Cooked"],
+    ["Kawa", "Cooked"],
+  ]);
 });
 
 test("what a promotion gives away is a line of the order", async () => {

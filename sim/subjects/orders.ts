@@ -97,6 +97,10 @@ function platformOf({ originV2: origin }: OrderInfo): InvalidationSource {
   return { tag: "CancelledByExternalIntegration", contents: { externalOrderOrigin, integratorName } };
 }
 
+/** For an order's new lines: no line ever gets the id of another one, also of one that was taken out. */
+export const nextGroupIndex = ({ items, deletedItems = [] }: OrderInfo): number =>
+  1 + Math.max(-1, ...[...items.flat(), ...deletedItems].map(({ itemInfoId }) => itemInfoId?.groupIndex ?? -1));
+
 /** Takes a line out of an accepted order, or orders it once more, as a change at the integrator does. */
 function changeLine(world: World, order: OrderInfo, change: "add" | "delete"): void {
   const line = order.items.flat().at(-1);
@@ -109,7 +113,7 @@ function changeLine(world: World, order: OrderInfo, change: "add" | "delete"): v
     });
     return;
   }
-  const itemInfoId = { groupIndex: order.items.length, itemIndex: 0 };
+  const itemInfoId = { groupIndex: nextGroupIndex(order), itemIndex: 0 };
   changeOrder(world, order.id, {
     items: [...order.items, [{ ...line, itemInfoId, itemLifecycle: undefined }]],
     total: additiveSum([order.total, line.total]),

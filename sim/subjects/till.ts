@@ -32,7 +32,7 @@ import type { Caller, Subject } from "../subject.ts";
 import { Changes, Table } from "../table.ts";
 import type { StaffMember, World } from "../world.ts";
 import { allPromotions } from "./coupons.ts";
-import { changeOrder, decideOrder, orderOf, staffDecision } from "./orders.ts";
+import { changeOrder, decideOrder, nextGroupIndex, orderOf, staffDecision } from "./orders.ts";
 import { placeOrder } from "./placeOrder.ts";
 import { deliveryInfoAt } from "./addresses.ts";
 
@@ -232,14 +232,17 @@ const accept = (
     source: { ...staffDecision(by), vekConfirmationType } as ReturnType<typeof staffDecision>,
   });
 
-/** Lines that the order had already keep their place in the kitchen; the kitchen is shown the new ones and those that went. */
+/** Lines that the order had already stay what they are to the kitchen; it is shown the new ones and those that went. */
 function changedItems(before: OrderInfo, items: OrderInfo["items"]): Pick<OrderInfo, "items" | "deletedItems"> {
   const left = [...orderLines(before)];
+  const firstNew = nextGroupIndex(before);
   const lines = items.map((group) =>
     group.map((line) => {
       const at = left.findIndex((old) => old.quantity === line.quantity && isSameDish(old, line));
       const [old] = at < 0 ? [] : left.splice(at, 1);
-      return { ...line, itemLifecycle: old?.itemLifecycle };
+      const { groupIndex, itemIndex } = line.itemInfoId!;
+      const { itemInfoId, itemLifecycle } = old ?? { itemInfoId: { groupIndex: firstNew + groupIndex, itemIndex } };
+      return { ...line, itemInfoId, itemLifecycle };
     }),
   );
   return { items: lines, deletedItems: [...(before.deletedItems ?? []), ...left] };
@@ -302,7 +305,7 @@ export const till: Subject = {
         return accept(world, made, staff, world.now());
       });
       const { items, total } = splitOff(at, order, source);
-      changeOrder(world, orderId, { items, total, discounts: [] });
+      changeOrder(world, orderId, { items: changedItems(order, items).items, total, discounts: [] });
       world.orderDrafts.set(orderId, source.draft);
       return { tag: "CheckoutSuccess", errors: [], result: [orderId, ...parts.map(({ id }) => id)] };
     },
