@@ -164,6 +164,18 @@ test("a tick is reported and holds until the orders show it, whatever else chang
   }
 });
 
+test("a tick on a dish that was never seen before holds while that is reported, and can be taken off", async () => {
+  const { card, currentOrders, reported, syncNow } = open(orderOf(1, [cola(0)]));
+  syncNow.mockReturnValue(new Promise(() => {}));
+  card(1).cardItems[0]!.selected.write(true);
+  currentOrders.write([orderOf(1, [cola(0, "Displayed")])]);
+  const { selected } = card(1).cardItems[0]!;
+  expect(selected.read()).toBe(true);
+  selected.write(false);
+  await settled();
+  expect(reported().at(-1)).toBe("42: 1/0 Displayed>Displayed");
+});
+
 test("one report of an order waits for the other; those of other orders don't", async () => {
   const both = [orderOf(1, [cola(0, "CookingStarted")]), orderOf(2, [cola(0, "CookingStarted")])];
   const { card, holdAnswers, reported, showMessage } = open(...both);

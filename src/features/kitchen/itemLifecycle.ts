@@ -124,6 +124,9 @@ async function keepFurther(
   if (changes.length > 0) await env.backend.updateOrderItemsLifecycleRequest({ restaurantId, changes }, signal);
 }
 
+/** What a kitchen reports of a line that none has seen before. */
+const firstStates = ["Displayed", "Added"] as const;
+
 const taken = { ok: true, value: { success: true } } as const;
 async function report(
   env: ItemReportsEnv,
@@ -143,7 +146,8 @@ async function report(
   for (const [key, change] of sent) {
     const last = underWay.get(key);
     const reported = last ? [...last.earlier, last.change.itemLifecycle] : [];
-    underWay.set(key, { change, earlier: [...reported, change.oldItemLifecycle] });
+    const old = change.oldItemLifecycle;
+    underWay.set(key, { change, earlier: [...reported, old, ...(old ? [] : firstStates)] });
     latest.set(key, change);
   }
   const back = new Set(
@@ -209,7 +213,7 @@ export function itemSelectionRef(env: ItemReportsEnv, order: OrderInfo, line: It
   const key = lineKey(order.id, line);
   function isTickedNow(): boolean {
     const state = stateOfLine(env, order.id, line);
-    if (state && !isDone(state)) beforeTick.set(key, state);
+    if (!isDone(state)) beforeTick.set(key, state ?? "Displayed");
     return isDone(state);
   }
   const { dynamic, modify, read } = newRootDynamic(isTickedNow());

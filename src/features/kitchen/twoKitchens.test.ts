@@ -71,7 +71,9 @@ test("neither a screen that lags nor an answer that comes late undoes what cooks
       .get(id)!
       .items.flat()
       .map(({ itemLifecycle }) => itemLifecycle);
-  await vi.waitFor(() => expect([stove.card(id), pass.card(id)]).not.toContain(undefined));
+  const states = ({ card }: typeof pass) => card(id)?.cardItems.map(({ itemInfo }) => itemInfo.itemLifecycle);
+  const seen = ["Displayed", "Displayed"];
+  await vi.waitFor(() => expect([stove, pass].map(states)).toEqual([seen, seen]));
 
   addRule(world, { on: "Orders", delay: 300, staff: "manager", times: 1 });
   stove.card(id)!.cardItems[0]!.selected.write(true);
