@@ -26,6 +26,8 @@ import type { DialogStatus } from "./dialog.ts";
 import { dismissDialog, ignoreEarlierTaps, watchPage } from "./dialogStack.ts";
 import { contentWrapper } from "./elements.ts";
 import { confirmDialog, messageBox, simpleMessage } from "./messageBox.ts";
+import { snackbarHost } from "./snackbar.ts";
+import type { SnackbarMessage } from "./snackbar.ts";
 import { build, dialogOpened as opened, find, tap, texts, wait } from "./testPage.fixture.ts";
 
 const dialogs = (): string[] => [...document.querySelectorAll("[role=dialog]")].map((dialog) => dialog.textContent);
@@ -308,6 +310,23 @@ test("a message that comes while somebody types or taps stays until it has been 
   await userEvent.keyboard(" ");
   await gone();
   expect(document.activeElement).toBe(find("input"));
+});
+
+test("who has just been offered to undo something can still do so once a message has opened", async () => {
+  const undone = vi.fn<() => void>();
+  const show = build(() => {
+    const messages = newRootEvent<SnackbarMessage>();
+    snackbarHost(messages.event);
+    messages.fire({ message: "Closed", action: { actionText: "Undo", actionHandler: undone }, timeout: 10_000 });
+    return messageBox();
+  });
+  await vi.waitFor(() => find(".mdc-snackbar--open"));
+  show(simpleMessage({ title: undefined, message: "Lost" }));
+  find(".mdc-snackbar__action").dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+  expect(undone).not.toHaveBeenCalled(); // the tap was on its way when the message came
+  await vi.waitFor(() => expect(document.querySelector("[aria-disabled]")).toBeNull(), 5000);
+  await userEvent.click(find(".mdc-snackbar__action"));
+  expect([undone.mock.calls.length, dialogs()]).toEqual([1, ["LostClose"]]);
 });
 
 test("among radios the chosen one has the focus", async () => {

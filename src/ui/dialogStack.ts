@@ -183,7 +183,7 @@ export const ignoreEarlierTaps: Prop = (button) => {
 
 /**
  * For the surface of a dialog that opens by itself. Who is at work would leave it unread, with the tap or the key that was on its
- * way: it takes none before there was time to see it, no key while somebody goes on typing, and no tap beside it.
+ * way: it takes none before there was time to see it, no key while somebody goes on typing, and no tap on what it covers.
  */
 export const staysUntilSeen: Prop = (surface) => {
   surface.ariaDisabled = "true";
@@ -191,7 +191,7 @@ export const staysUntilSeen: Prop = (surface) => {
   function ignore(event: MouseEvent | KeyboardEvent): void {
     if (!layers.at(-1)?.element.contains(surface)) return;
     const isTap = event.type === "click" && event.detail > 0;
-    const isMeant = isTap ? surface.contains(event.target as Element) : !isTyping(event);
+    const isMeant = isTap ? !(event.target as Element).closest(".mdc-dialog__scrim") : !isTyping(event);
     if (isMeant && !surface.ariaDisabled) return;
     event.preventDefault();
     event.stopImmediatePropagation();
