@@ -57,7 +57,7 @@ function listeners(queues: { readonly [printer: number]: string[] }, userStorage
         },
         accountId: AccountId(3),
         syncEvent: sync.event,
-        async print({ document, onSent }) {
+        async print(_, { document, onSent }) {
           const title = printedLines(document).join();
           log.push(`print ${title}`);
           if (title !== "mute") onSent?.();

@@ -17,7 +17,7 @@ import { subscribeEvent } from "../../../fennic/event.ts";
 import type { Event } from "../../../fennic/event.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { PrinterId } from "../../../model/ids.ts";
-import type { Printer, PrinterInfo } from "../../../model/printing/printer.ts";
+import type { Printer } from "../../../model/printing/printer.ts";
 import { PrintDocument } from "../../../model/printing/printerRequests.ts";
 import type { ScheduledPrintJob } from "../../../model/printing/printerRequests.ts";
 import { failureNotification, failureText } from "../dispatch/managedPrinters.ts";
@@ -31,7 +31,7 @@ interface RemotePrintEnv {
   readonly accountId: AccountId;
   /** Has all queues looked into now. */
   readonly syncEvent: Event<void>;
-  readonly print: (job: PrintJob & { readonly info: PrinterInfo }, signal: AbortSignal) => Promise<void>;
+  readonly print: (printer: Printer, job: PrintJob, signal: AbortSignal) => Promise<void>;
   /** Those that this terminal operates. */
   readonly printers: Dynamic<readonly Printer[]>;
   readonly timer: Timer;
@@ -102,7 +102,7 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
       }
       jobsBeingPrinted.delete(id);
     }
-    await follow((running) => env.print({ info: printer.info, document, copies, onSent }, running));
+    await follow((running) => env.print(printer, { document, copies, onSent }, running));
   }
 
   async function poll(printer: Printer, logJob: typeof log, signal: AbortSignal): Promise<void> {

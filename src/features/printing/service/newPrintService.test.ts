@@ -58,23 +58,32 @@ test("a document for one printer comes out there, whichever terminal operates it
   expect(paper.kitchen.map(({ text }) => text.trim())).toEqual(["For Kitchen"]);
 });
 
-test("a printer that takes no tickets of other terminals is told of in one box, however often they are tried", async () => {
+test("each printer that takes no tickets of other terminals is told of in one box, though they are tried on and others print", async () => {
   const posnet = await startPosnetPrinter(simulator.world);
   cleanups.push(() => posnet.close());
   await posnet.setFaults({ refuse: { command: "formstart", code: 2000 } });
   const info = { tag: "FiscalNetworkPrinter", host: "127.0.0.1", port: posnet.port, protocol: "Posnet" } as const;
-  simulator.world.printers.update(PrinterId(2), () => ({ info }));
+  const { printers } = simulator.world;
+  const bar = { ...printers.get(PrinterId(2))!, info };
+  printers.set(bar.id, bar);
+  printers.set(PrinterId(3), { ...bar, id: PrinterId(3), name: "Garden" });
+  printers.update(PrinterId(1), () => ({ terminalId: bar.terminalId }));
   const [manager, cook] = [await terminal("1001"), await terminal("1003")];
-  await expect.poll(() => manager.print.lookupPrinter(PrinterId(2)).read()).toBeDefined();
-  const document = textLines(defaultStyle, "Ticket");
-  await manager.print.printOnPrinter(PrinterId(2), { title: "Ticket", document }, signal);
-  const notices = () => cook.seen.filter((text) => text.startsWith("Printer error: Bar: "));
+  await expect.poll(() => manager.print.lookupPrinter(PrinterId(3)).read()).toBeDefined();
+  const send = (id: number, text: string) =>
+    manager.print.printOnPrinter(PrinterId(id), { title: "Ticket", document: textLines(defaultStyle, text) }, signal);
+  await send(2, "Cola");
+  await send(3, "Cola");
+  const told = (name: string) => cook.seen.filter((text) => text.startsWith(`Printer error: ${name}: `));
+  const notices = (name: string) => told(name).filter((text) => text.endsWith("(Ticket)"));
   for (const tries of [1, 2, 3]) {
+    await send(1, `Pizza ${tries}`);
     cook.print.performPrintJobsSync();
-    await expect.poll(() => notices().length).toBeGreaterThanOrEqual(tries);
+    for (const name of ["Bar", "Garden"]) await expect.poll(() => notices(name).length).toBeGreaterThanOrEqual(tries);
+    await expect.poll(() => simulator.world.printJobs.all().length).toBe(2); // the kitchen's has come out
   }
-  const boxes = cook.seen.filter((text) => /^Printer error: (?!Bar: )/.test(text));
-  expect(boxes).toHaveLength(1);
+  const boxes = (name: string) => told(name).length - notices(name).length;
+  expect([boxes("Bar"), boxes("Garden")]).toEqual([1, 1]);
 });
 
 test("two orders at the same moment come out once at each printer, with the dishes that it is there for", async () => {

@@ -11,7 +11,7 @@ import { combine, constDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRootEvent } from "../../../fennic/event.ts";
 import type { Event } from "../../../fennic/event.ts";
-import type { RestaurantId } from "../../../model/ids.ts";
+import type { PrinterId, RestaurantId } from "../../../model/ids.ts";
 import type { PrinterForAccount } from "../../../model/printing/printer.ts";
 import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
@@ -137,12 +137,8 @@ function startRemotePrinting(
 ): void {
   const { device, backend, timer, userStorage } = options;
   const own = filterPrinters(printerStore, ({ operatedByThisTerminal }) => operatedByThisTerminal);
-  const told = new Set<string>();
-  /** What fails is tried again at every look: staff read of it once, until something has come out. */
-  const openMessageBox: OpenMessageBox = (problem) => {
-    if (!told.has(problem.message)) env.openMessageBox(problem);
-    told.add(problem.message);
-  };
+  /** What fails is tried again at every look: staff read of it once, until that printer has printed something. */
+  const told = new Map<PrinterId, readonly string[]>();
   startRemotePrintJobListeners(
     {
       backend,
@@ -152,9 +148,15 @@ function startRemotePrinting(
       syncEvent,
       accountId: env.accountId,
       printers: combine(own, isOurDuty, (printers, isOurs) => (isOurs ? printers.map(({ printer }) => printer) : [])),
-      async print(job, signal) {
-        await printOnManagedPrinter({ ...env, openMessageBox }, job, signal);
-        told.clear();
+      async print({ id, name, info }, job, signal) {
+        const openMessageBox: OpenMessageBox = (problem) => {
+          const before = told.get(id) ?? [];
+          if (before.includes(problem.message)) return;
+          told.set(id, [...before, problem.message]);
+          env.openMessageBox({ ...problem, title: `${problem.title}: ${name}` });
+        };
+        await printOnManagedPrinter({ ...env, openMessageBox }, { ...job, info }, signal);
+        told.delete(id);
       },
     },
     device.pollingInterval * 1000,
