@@ -9,6 +9,7 @@ import { autofocus, testIdAttr } from "./attributes.ts";
 import { dialogButton } from "./buttons.ts";
 import { dialogActions, dialogContent, dialogSurface, dialogTitle, dialogWhileJust, makeDialog } from "./dialog.ts";
 import { staysUntilSeen } from "./dialogStack.ts";
+import { multilineText } from "./textLines.ts";
 
 interface Question {
   readonly header: string;
@@ -72,7 +73,7 @@ export function messageBox(): (message: Message) => void {
   dialogWhileJust(shown, ({ title, message, closeLabel, mAction }, close) =>
     dialogSurface([staysUntilSeen], () => {
       if (title !== undefined) dialogTitle(() => text(title));
-      dialogContent(() => text(message));
+      dialogContent(() => multilineText(message));
       dialogActions(() => {
         const closeAction = withFieldId("MessageBox.close", close);
         dialogButton(closeAction, [testIdAttr("Dialog/close"), autofocus], () => text(closeLabel));

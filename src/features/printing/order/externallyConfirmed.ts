@@ -14,6 +14,8 @@ import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
 import type { AllOwedWork, Owed, Parts } from "../../../stores/owedWork.ts";
+import { simpleMessage } from "../../../ui/messageBox.ts";
+import type { OpenMessageBox, ShowFailure } from "../dispatch/printErrors.ts";
 import { orderPrintRequest } from "../orderPrintRequest.ts";
 import type { PrintRequestSources } from "../orderPrintRequest.ts";
 import type { OrderPrintRequest } from "../printService.ts";
@@ -48,6 +50,7 @@ interface ExternallyConfirmedEnv extends PrintRequestSources {
   readonly now: () => UTCTime;
   /** Tells staff of a failure. */
   readonly onFailure: (error: unknown) => void;
+  readonly openMessageBox: OpenMessageBox;
 }
 
 const isConfirmedOutside = ({ confirmation }: OrderInfo): boolean => confirmation?.source.tag === "APIIntegration";
@@ -94,16 +97,29 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
   const owed = env.owedWork.orderChanges;
   const last = lastOrders(env);
 
-  async function print(change: OrderChange, signal: AbortSignal, parts: Parts): Promise<void> {
+  async function print(lost: string[], change: OrderChange, signal: AbortSignal, parts: Parts): Promise<void> {
     await printerStore.whenLoaded(signal);
     const own = printerStore.printers.read().filter((printer) => printer.operatedByThisTerminal);
     if (own.length === 0) return;
     const printEnv = makeEnv({ ...(await orderPrintRequest(env, change.order, signal)), parts });
-    await printOrderOnManagedPrinters(printEnv, constDyn(own), change, signal);
+    const showFailure: ShowFailure = (text, titles) => {
+      printEnv.showFailure(text, titles);
+      lost.push(`${text} (${titles.join(", ")})`);
+    };
+    const told = { ...printEnv, showFailure, openMessageBox() {} }; // the one box in the end names the order
+    await printOrderOnManagedPrinters(told, constDyn(own), change, signal);
   }
-  /** Each by itself: a printer that is silent holds up only its own tickets. */
-  const printOwed = ({ id }: Pick<Owed<OrderChange>, "id">): void =>
-    startTask((signal) => owed.settle(id, (...change) => print(...change).catch(onFailure), signal));
+  /**
+   * Each by itself: a printer that is silent holds up only its own tickets. Nobody may be there, as at night when the new day's
+   * orders come, so one box keeps what has failed until somebody has read it.
+   */
+  async function printOwed(all: readonly Pick<Owed<OrderChange>, "id">[], signal: AbortSignal): Promise<void> {
+    const lost: string[] = [];
+    const printOne = ({ id }: (typeof all)[number]): Promise<void> =>
+      owed.settle(id, (...change) => print(lost, ...change).catch(onFailure), signal);
+    await Promise.all(all.map(printOne));
+    if (lost.length > 0) env.openMessageBox(simpleMessage({ title: undefined, message: lost.join("\n") }));
+  }
   /** One list after the other: what has been seen and isn't noted would never come out. */
   const note =
     (work: readonly Pick<Owed<OrderChange>, "id" | "work">[], list: Orders): Task<void> =>
@@ -139,7 +155,7 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
         if (isFirst) await owed.renew(); // another window has had this duty
         const earlier = isFirst ? owed.all() : [];
         await note(work, list)(signal);
-        for (const one of [...earlier, ...work]) printOwed(one);
+        await printOwed([...earlier, ...work], signal);
       });
     },
     combine(orders, orderStore.initialized, isOurDuty, (list, isComplete, isOurs) => ({ list, isComplete, isOurs })),

@@ -74,16 +74,17 @@ test("each printer that takes no tickets of other terminals is told of in one bo
     manager.print.printOnPrinter(PrinterId(id), { title: "Ticket", document: textLines(defaultStyle, text) }, signal);
   await send(2, "Cola");
   await send(3, "Cola");
-  const told = (name: string) => cook.seen.filter((text) => text.startsWith(`Printer error: ${name}: `));
-  const notices = (name: string) => told(name).filter((text) => text.endsWith("(Ticket)"));
+  const notices = (name: string) =>
+    cook.seen.filter((text) => text.startsWith(`Printer error: ${name}: `) && text.endsWith("(Ticket)"));
   for (const tries of [1, 2, 3]) {
     await send(1, `Pizza ${tries}`);
     cook.print.performPrintJobsSync();
     for (const name of ["Bar", "Garden"]) await expect.poll(() => notices(name).length).toBeGreaterThanOrEqual(tries);
     await expect.poll(() => simulator.world.printJobs.all().length).toBe(2); // the kitchen's has come out
   }
-  const boxes = (name: string) => told(name).length - notices(name).length;
-  expect([boxes("Bar"), boxes("Garden")]).toEqual([1, 1]);
+  const titles = cook.boxes.map(({ title }) => title);
+  expect(new Set(titles)).toEqual(new Set(["Printer error: Bar", "Printer error: Garden"]));
+  expect(titles).toHaveLength(2);
 });
 
 test("two orders at the same moment come out once at each printer, with the dishes that it is there for", async () => {

@@ -221,6 +221,7 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
       owedWork: options.owedWork,
       now: backendClock.now,
       onFailure,
+      openMessageBox,
       makeEnv: orderEnv,
     });
     startRemotePrinting(env, options, { printerStore, isOurDuty, syncEvent: printJobsSync.event });

@@ -1,12 +1,15 @@
 import { expect, test, vi } from "vitest";
 import { logIn } from "../../../../sim/logIn.ts";
+import { startPosnetPrinter } from "../../../../sim/printers/posnet.ts";
 import type { Backend } from "../../../backend/backend.ts";
 import { addMilliseconds, nowUTCTime } from "../../../core/utcTime.ts";
+import { PrinterId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { openOwedWork } from "../../../stores/owedWork.ts";
 import type { Note, Parts } from "../../../stores/owedWork.ts";
 import type { OrderChange } from "../order/changedItems.ts";
 import {
+  cleanups,
   confirmed,
   hurry,
   newDeviceStorage,
@@ -158,6 +161,28 @@ test("what an integration confirms while the program is closed is printed at its
     next.end();
   }
   expect(tickets("kitchen")).toEqual(printed);
+});
+
+test("one box waits for staff that names all orders confirmed outside whose tickets didn't come out", async () => {
+  hurry();
+  const { hardware, printers } = simulator.world;
+  const posnet = await startPosnetPrinter(simulator.world);
+  cleanups.push(() => posnet.close());
+  await posnet.setFaults({ refuse: { command: "formstart", code: 2000 } });
+  await hardware.devices.get("kitchen")!.setFaults({ off: true });
+  const info = { tag: "FiscalNetworkPrinter", host: "127.0.0.1", port: posnet.port, protocol: "Posnet" } as const;
+  printers.update(PrinterId(2), () => ({ info, terminalId: printers.get(PrinterId(1))!.terminalId }));
+  const { boxes, orders, initialized } = await terminal("1001");
+  const preorders = [confirmed(newOrder()), confirmed(newOrder())];
+  initialized.set(true);
+  orders.set(preorders);
+  await expect.poll(() => boxes.length, { timeout: 10_000 }).toBe(1);
+  for (const { shortId } of preorders) {
+    const lines = boxes[0]!.message.split("\n").filter((line) => line.endsWith(`(Order number ${shortId})`));
+    expect(new Set(lines.map((line) => line.split(": ")[1]))).toEqual(new Set(["Kitchen", "Bar"]));
+  }
+  await tick(100);
+  expect(boxes).toHaveLength(1);
 });
 
 test("whoever takes over with older data doesn't print again what has gone since", async () => {

@@ -22,6 +22,7 @@ import type { RestaurantId } from "../../../model/ids.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { openOwedWork } from "../../../stores/owedWork.ts";
+import type { Message } from "../../../ui/messageBox.ts";
 import { loadFiscalizationSettings } from "../../fiscal/fiscalSettings.ts";
 import { newPrintService } from "./newPrintService.ts";
 
@@ -69,6 +70,7 @@ export async function terminal(
   const staffInfo = await backend.getStaffInfo({ deviceInfo: undefined }, signal);
   if (!staffInfo.ok) throw new Error("Not logged in");
   const seen: string[] = [];
+  const boxes: Message[] = [];
   const orders = newRootDynamic<readonly OrderInfo[]>([]);
   const initialized = newRootDynamic(false);
   const menus = newRootDynamic<ReadonlyMap<RestaurantId, MenuDocument>>(new Map());
@@ -95,11 +97,14 @@ export async function terminal(
       trackEvent: () => {},
       fiscalizationSettings,
       showFailure: (text, titles) => void seen.push([text, ...titles.map((title) => `(${title})`)].join(" ")),
-      openMessageBox: ({ title, message }) => void seen.push(`${title}: ${message}`),
+      openMessageBox(box) {
+        boxes.push(box);
+        seen.push(`${box.title}: ${box.message}`);
+      },
     }),
   );
   cleanups.push(end);
-  return { print, seen, end, backend, orders, initialized, fiscalizationSettings };
+  return { print, seen, boxes, end, backend, orders, initialized, fiscalizationSettings };
 }
 
 export const meal = [{ dish: [pizzas.margherita] }, { dish: [drinks.cola] }] as const;
