@@ -322,7 +322,7 @@ test("who has just been offered to undo something can still do so once a message
   });
   await vi.waitFor(() => find(".mdc-snackbar--open"));
   show(simpleMessage({ title: undefined, message: "Lost" }));
-  find(".mdc-snackbar__action").dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+  tap(find(".mdc-snackbar__action"));
   expect(undone).not.toHaveBeenCalled(); // the tap was on its way when the message came
   await vi.waitFor(() => expect(document.querySelector("[aria-disabled]")).toBeNull(), 5000);
   await userEvent.click(find(".mdc-snackbar__action"));
