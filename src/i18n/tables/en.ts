@@ -1122,6 +1122,8 @@ export const en = {
       noAnswer: "No answer so far. The order opens by itself as soon as it has arrived.",
       orderChanged: "Somebody has changed this order. Look through it and accept it again.",
       orderEmpty: "The order is empty",
+      orderFinished:
+        "Somebody has finished this order. Take a new one for what is still to be paid, or accept this one again.",
       placedTwice: "This order was sent twice by mistake. Cancel this one.",
       pleaseProvideDeliveryCost: "Provide delivery cost to fulfill this order",
       selectServingPoint: "Select table",

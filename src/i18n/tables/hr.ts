@@ -1116,6 +1116,8 @@ export const hr: Table = {
       noAnswer: "Zasad nema odgovora. Narudžba će se sama otvoriti čim stigne.",
       orderChanged: "Netko je promijenio ovu narudžbu. Provjerite je i prihvatite ponovno.",
       orderEmpty: "Narudžba je prazna",
+      orderFinished:
+        "Netko je već završio ovu narudžbu. Za ono što još treba platiti uzmite novu ili prihvatite ovu ponovno.",
       placedTwice: "Ova je narudžba greškom poslana dvaput. Otkažite ovu jednu.",
       pleaseProvideDeliveryCost: "Za ovu narudžbu unesite cijenu dostave",
       selectServingPoint: "Odaberite stol",

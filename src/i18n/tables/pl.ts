@@ -1120,6 +1120,8 @@ export const pl: Table = {
         "Na razie brak odpowiedzi. Zamówienie otworzy się samo, gdy tylko dotrze; możesz też przyjąć je jeszcze raz.",
       orderChanged: "Ktoś zmienił to zamówienie. Sprawdź je i przyjmij jeszcze raz.",
       orderEmpty: "Zamówienie jest puste",
+      orderFinished:
+        "Ktoś zakończył już to zamówienie. Na to, co jeszcze do zapłaty, przyjmij nowe albo przyjmij to jeszcze raz.",
       placedTwice: "To zamówienie zostało przez pomyłkę wysłane dwa razy. Anuluj to jedno.",
       pleaseProvideDeliveryCost: "Podaj koszt dostawy, aby zrealizować to zamówienie",
       selectServingPoint: "Wybierz stolik",

@@ -87,7 +87,7 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
       }
       if (error.tag !== "OrderChanged") return;
       arrival.write(undefined);
-      showMessage(translateText("views.newOrder.orderChanged"));
+      showMessage(translateText(error.reason));
       if (env.loadAnew) return env.loadAnew();
       draft.close();
       finish(error.order);

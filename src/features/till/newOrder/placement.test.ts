@@ -184,6 +184,17 @@ test("what a colleague has changed since a lost answer stays", async () => {
   expect(placePhoneOrder).toHaveBeenCalledOnce();
 });
 
+test("nothing is added to an order that a colleague has finished meanwhile before staff know so", async () => {
+  const { orders, place, placePhoneOrder, send } = await openTill();
+  const order = place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
+  const finished = { ...order, lifecycle: "Archived" } as const;
+  orders.write([finished]);
+  const reason = "views.newOrder.orderFinished";
+  expect(await send(draftOf(1, 2), order, draftOf(1))).toMatchObject({ error: { tag: "OrderChanged", reason } });
+  expect(placePhoneOrder).not.toHaveBeenCalled();
+  expect(await send(draftOf(1, 2), finished, draftOf(1))).toMatchObject({ ok: true });
+});
+
 test("of two who accept changes to one order at the same moment, the one whose change has gone learns of it", async () => {
   const restaurant = openRestaurant();
   const { clock, orders, place, placePhoneOrder } = restaurant;

@@ -4,6 +4,7 @@ import { removeStorageItem } from "../../../core/storage.ts";
 import { abortable, runLoggingFailure, scopedTasks, startInBackground } from "../../../core/task.ts";
 import type { Task } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
+import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
@@ -12,6 +13,7 @@ import { orderItemsDiffUngrouped } from "../../../model/orders/itemsDiff.ts";
 import { editObstacle } from "../../../model/orders/changeObstacles.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { isArchived } from "../../../model/orders/orderQuestions.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import { storedOrder } from "../../../stores/orderById.ts";
 import type { Note, Owed, Parts } from "../../../stores/owedWork.ts";
@@ -125,7 +127,7 @@ export function followOwedPlacements(env: PlacementEnv): void {
 type PlacementFailure =
   | { readonly tag: "OrderRefused" | "PinRefused" }
   /** Somebody else has changed the order meanwhile, so nothing was sent. */
-  | { readonly tag: "OrderChanged"; readonly order: OrderInfo }
+  | { readonly tag: "OrderChanged"; readonly order: OrderInfo; readonly reason: PlainKey }
   /** Nobody knows whether it has arrived. It has once the live data show it. */
   | { readonly tag: "Unanswered"; readonly arrival: Promise<PlacedOrder> };
 type Placed = Result<OrderInfo, PlacementFailure>;
@@ -174,22 +176,25 @@ async function send(
 // Look, act
 
 /**
- * Whether a colleague has changed or split the order meanwhile, or how it is paid: going on would undo that. An invoice that
- * they have issued must change, too.
+ * What staff must know before they go on: a colleague has changed or split the order meanwhile, or how it is paid, which would
+ * be undone; or has issued an invoice, which must change, too; or has finished it, so that nobody would collect any more money.
  */
-async function isOutdated(
+async function changeSince(
   env: PlacementEnv,
   old: OrderInfo,
   drafts: readonly OrderDraft[],
   signal: AbortSignal,
-): Promise<boolean> {
+): Promise<PlainKey | undefined> {
   const ids = toOrderCompoundId(old);
   const [kept, stored] = await Promise.all([env.backend.getOrderDraft(ids, signal), storedOrder(env, ids, signal)]);
-  if (kept.ok && !isOneOf(drafts, kept.value ?? null)) return true;
-  if (!stored.ok) return false;
-  if (editObstacle(stored.value, env.staffInfo, [])) return true; // its receipt has come out; the till says so as it opens anew
+  const changed = "views.newOrder.orderChanged";
+  if (stored.ok && isArchived(stored.value) && !isArchived(old)) return "views.newOrder.orderFinished";
+  if (kept.ok && !isOneOf(drafts, kept.value ?? null)) return changed;
+  if (!stored.ok) return undefined;
+  if (editObstacle(stored.value, env.staffInfo, [])) return changed; // its receipt has come out; the till says so as it opens anew
   const { invoiceInfo, paymentMethod, vatId } = stored.value;
-  return paymentMethod !== old.paymentMethod || vatId !== old.vatId || (!old.invoiceInfo && !!invoiceInfo);
+  const isSame = paymentMethod === old.paymentMethod && vatId === old.vatId && (!!old.invoiceInfo || !invoiceInfo);
+  return isSame ? undefined : changed;
 }
 
 /** Milliseconds before each look: another one's change may have been under way for long. */
@@ -257,7 +262,8 @@ async function placeInTurn(
   // Another window's change of the same order is there, and not this one's own attempt.
   const isAnothers = work?.stage === "Sent" && work.placedId !== undefined;
   const { drafts, lastKnownId, old } = work?.drafts.length && !isAnothers ? work : known;
-  if (old && (await isOutdated(env, old, drafts, signal))) return failed({ tag: "OrderChanged", order: old });
+  const reason = old && (await changeSince(env, old, drafts, signal));
+  if (reason) return failed({ tag: "OrderChanged", order: old, reason });
   const wanted = old ? numbered(draft) : draft;
   const sent: SentOrder = {
     drafts: [wanted, ...drafts],

@@ -212,6 +212,19 @@ test("what a colleague changes while staff are asked for the time isn't undone",
   await vi.waitFor(() => expect(done.slice(1)).toEqual(["CheckoutSuccess", "order 8"]));
 });
 
+test("who adds to an order that a colleague has finished meanwhile reads so, and may accept it all the same", async () => {
+  const { done, live } = open(change);
+  await vi.waitFor(() => pressId("NewOrder.accept"));
+  await dialogOpened();
+  live.write({ ...unbilled, lifecycle: "Archived" });
+  await choose("asap");
+  const told: unknown = expect.stringContaining("Somebody has finished this order");
+  await vi.waitFor(() => expect(done).toEqual([told]));
+  await vi.waitFor(() => pressId("NewOrder.accept"));
+  await choose("asap");
+  await vi.waitFor(() => expect(done).toEqual([told, "CheckoutSuccess", "order 8"]));
+});
+
 test("an invoice that a colleague has issued meanwhile changes too; after a receipt nothing does", async () => {
   const { done, live } = open(change);
   const accept = await vi.waitFor(() => byId("NewOrder.accept"));
