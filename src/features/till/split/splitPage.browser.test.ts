@@ -226,6 +226,17 @@ test("what a colleague has added to the order meanwhile isn't lost", async () =>
   expect(requests[0]!.source.items).toHaveLength(2);
 });
 
+test("the note that a colleague has written meanwhile is on every receipt", async () => {
+  const { done, held, requests } = open(draftOf(ordered("Soup"), ordered("Tea")));
+  await moveTea();
+  held.draft = withDraftItem(held.draft!, "userNote", "No nuts");
+  split();
+  await vi.waitFor(() => expect(done).toEqual(["left for 7"]));
+  const { destination, source, userNote } = requests[0]!;
+  const notes = [source, ...destination].map(({ draft }) => readDraftItem(draft, "userNote"));
+  expect([userNote, ...notes]).toEqual(["No nuts", "No nuts", "No nuts"]);
+});
+
 test("an order's discounts aren't lost before staff have read so", async () => {
   const { done, live, order, requests } = open(draftOf(ordered("Soup"), ordered("Tea")));
   await moveTea();

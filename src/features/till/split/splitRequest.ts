@@ -118,17 +118,17 @@ export async function splitOrder(order: SplitOrder, signal: AbortSignal): Promis
   const { backend } = env;
   const done = { ok: true, value: undefined } as const;
   const refused = (text: string) => ({ ok: false, error: { tag: "Refused", text } }) as const;
-  const request = splitRequest(ids, kept, receipts);
+  const before = await loadOrderWithDraft(env, ids, signal);
+  if (!before.ok) return refused(before.error);
+  const present = keptOrder(before.value.draft) ?? kept; // a colleague may have changed the table or the note
+  const request = splitRequest(ids, present, receipts);
   if (!request.ok) return refused(request.error);
 
   const rest = withReceipt(kept, receipts.source);
-  const before = await loadOrderWithDraft(env, ids, signal);
-  if (!before.ok) return refused(before.error);
-  const present = keptOrder(before.value.draft);
-  if (present && sameCart(present, rest)) return done;
+  if (sameCart(present, rest)) return done;
   const obstacle = splitObstacle(before.value.orderInfo); // the live data may lag behind
   if (obstacle) return refused(translateText(obstacle));
-  if (present && !sameCart(present, kept)) return { ok: false, error: { tag: "Changed", order: present } };
+  if (!sameCart(present, kept)) return { ok: false, error: { tag: "Changed", order: present } };
 
   const lastKnownId = newestOrderId(env);
   const refusal = refusalText(currency, await backend.splitDineInOrderRequest(request.value, signal));
