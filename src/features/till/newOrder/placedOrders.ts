@@ -22,8 +22,8 @@ export function areOfOneCart(a: OrderDraft, b: OrderDraft): boolean {
 }
 
 /** With a number for this change, behind those that staff have seen. */
-export const numbered = (draft: OrderDraft): OrderDraft =>
-  withDraftItem(draft, "changes", [...(readDraftItem(draft, "changes") ?? []).slice(-20), generateUUID()]);
+export const numbered = (draft: OrderDraft, number = generateUUID()): OrderDraft =>
+  withDraftItem(draft, "changes", [...(readDraftItem(draft, "changes") ?? []).slice(-20), number]);
 
 /** Of a draft, what says nothing of the order itself. */
 const aside: ReadonlySet<string> = new Set<DraftKey>(["changes", "tab"]);

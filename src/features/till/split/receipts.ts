@@ -1,4 +1,6 @@
 import { equal } from "../../../core/schema.ts";
+import { generateUUID } from "../../../core/uuid.ts";
+import type { UUID } from "../../../core/uuid.ts";
 import type { StoredCartItem } from "../../../model/checkout/cartState.ts";
 import { CartLineId } from "../../cart/cart.ts";
 
@@ -23,11 +25,15 @@ export interface SplitReceipt {
   readonly id: SplitReceiptId;
   readonly items: readonly SplitItem[];
 }
+export interface NewReceipt extends SplitReceipt {
+  /** By it the receipt is known again, however often it is sent. */
+  readonly number: UUID;
+}
 export interface SplitReceipts {
   /** What the order keeps. */
   readonly source: SplitReceipt;
   /** The newest first. */
-  readonly destinations: readonly SplitReceipt[];
+  readonly destinations: readonly NewReceipt[];
   /** Of a destination: none is given twice. */
   readonly nextId: number;
 }
@@ -42,13 +48,13 @@ function changeReceipts(
   { source, destinations, nextId }: SplitReceipts,
   change: (receipt: SplitReceipt) => readonly SplitItem[],
 ): SplitReceipts {
-  const changed = (receipt: SplitReceipt): SplitReceipt => ({ ...receipt, items: change(receipt) });
+  const changed = <R extends SplitReceipt>(receipt: R): R => ({ ...receipt, items: change(receipt) });
   return { source: changed(source), destinations: destinations.map(changed), nextId };
 }
 
 export const addReceipt = ({ source, destinations, nextId }: SplitReceipts): SplitReceipts => ({
   source,
-  destinations: [{ id: `DestinationOrder.${nextId}`, items: [] }, ...destinations],
+  destinations: [{ id: `DestinationOrder.${nextId}`, items: [], number: generateUUID() }, ...destinations],
   nextId: nextId + 1,
 });
 

@@ -209,7 +209,30 @@ test("staff are told of each receipt that is there twice, since the browser has 
   split();
   await vi.waitFor(() => expect(done).toHaveLength(3));
   const told = (number: number) => expect.objectContaining({ title: expect.stringContaining(`${order.id + number}`) });
-  expect(done).toEqual(expect.arrayContaining(["left for 7", told(3), told(4)]));
+  expect(done).toEqual(expect.arrayContaining(["left for 7", told(1), told(2)]));
+});
+
+test("staff are told of a receipt from a failed attempt that has arrived only with the next one", async () => {
+  let failed: SplitDineInOrderRequest | undefined;
+  const { done, order, splitOff } = open(draftOf(ordered("Soup", 2), ordered("Tea")), (request) => {
+    if (!failed) {
+      failed = request;
+      return { ok: false, error: "Offline" };
+    }
+    splitOff(failed);
+    splitOff(request);
+    return success;
+  });
+  await moveTea();
+  split();
+  await vi.waitFor(() => expect(done).toEqual(["Offline"]));
+  byId("SourceOrder.0").querySelector("button")!.click();
+  pressId("SourceOrder.0.1");
+  pressId("Move.DestinationOrder.0");
+  split();
+  await vi.waitFor(() => expect(done).toHaveLength(3));
+  const told = expect.objectContaining({ title: expect.stringContaining(`${order.id + 1}`) });
+  expect(done).toEqual(expect.arrayContaining(["left for 7", told]));
 });
 
 test("what a colleague has added to the order meanwhile isn't lost", async () => {

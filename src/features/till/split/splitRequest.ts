@@ -56,8 +56,10 @@ function splitRequest(
   const splitOf = (receipt: SplitReceipt): OrderSplit => orderSplit(withReceipt(kept, receipt));
   const [first, ...others] = destinations
     .filter(({ items }) => items.length > 0)
-    .map(splitOf)
-    .map((split) => ({ ...split, draft: numbered(split.draft) }));
+    .map((receipt) => {
+      const split = splitOf(receipt);
+      return { ...split, draft: numbered(split.draft, receipt.number) };
+    });
   if (source.items.length === 0) return { ok: false, error: translateText("views.splitOrder.sourceOrderEmptyError") };
   if (!first) return { ok: false, error: translateText("views.splitOrder.destinationOrdersEmptyError") };
   const userNote = readDraftItem(kept.draft, "userNote");
@@ -78,7 +80,7 @@ function refusalText(currency: Currency, answer: Result<CheckoutResult<unknown>,
 type SplitEnv = Pick<Session, "backend" | "openMessageBox" | "orderStore">;
 
 const numberOf = (draft: OrderDraft): UUID | undefined => readDraftItem(draft, "changes")?.at(-1);
-/** A browser repeats a call whose connection breaks, and the guests would pay for a receipt twice. */
+/** A browser repeats a call whose connection breaks, and so do staff: the guests would pay for a receipt twice. */
 async function tellOfTwins(
   env: SplitEnv,
   { destination, restaurantId }: SplitDineInOrderRequest,
@@ -88,7 +90,9 @@ async function tellOfTwins(
   const awaited = new Set(destination.map(({ draft }) => numberOf(draft)));
   const found = new Set<UUID | undefined>();
   await env.orderStore.syncNow(signal);
-  for (const order of candidates({ lastKnownId, restaurantId }, env.orderStore.allOrders.read())) {
+  const made = candidates({ lastKnownId, restaurantId }, env.orderStore.allOrders.read());
+  // Between two attempts staff may have moved dishes: the order holds what the last one has left it.
+  for (const order of [...made].reverse()) {
     const kept = await env.backend.getOrderDraft(toOrderCompoundId(order), signal);
     const number = kept.ok && kept.value ? numberOf(kept.value) : undefined;
     if (found.has(number)) tellOfTwin(env, order);
@@ -118,6 +122,7 @@ export async function splitOrder(order: SplitOrder, signal: AbortSignal): Promis
   const { backend } = env;
   const done = { ok: true, value: undefined } as const;
   const refused = (text: string) => ({ ok: false, error: { tag: "Refused", text } }) as const;
+  const lastKnownId = newestOrderId(env); // an attempt before may arrive from now on
   const before = await loadOrderWithDraft(env, ids, signal);
   if (!before.ok) return refused(before.error);
   const present = keptOrder(before.value.draft) ?? kept; // a colleague may have changed the table or the note
@@ -130,7 +135,6 @@ export async function splitOrder(order: SplitOrder, signal: AbortSignal): Promis
   if (obstacle) return refused(translateText(obstacle));
   if (!sameCart(present, kept)) return { ok: false, error: { tag: "Changed", order: present } };
 
-  const lastKnownId = newestOrderId(env);
   const refusal = refusalText(currency, await backend.splitDineInOrderRequest(request.value, signal));
   startInBackground((later) => tellOfTwins(env, request.value, lastKnownId, later));
   if (refusal === undefined) return done;
