@@ -134,10 +134,9 @@ interface FinalSteps extends PlacingState {
 }
 /** From the complete order to the placed one: the PIN, the invoice that will change with it, and the call. */
 export function finalSteps(env: NewOrderEnv, currentRequest: () => WantedOrder | undefined): FinalSteps {
-  const { isSharedAccount } = env.staffInfo;
-  const { place, ...state } = orderPlacing(env, () => isSharedAccount && pin.refused());
+  const { place, ...state } = orderPlacing(env, () => pin.refused()); // the account may have become a shared one just now
   const checkInvoice = invoiceCheck();
-  const pin = pinStep(isSharedAccount, (waiterPin) => {
+  const pin = pinStep(env.staffInfo.isSharedAccount, (waiterPin) => {
     const request = currentRequest();
     if (request && !state.isPlaced.read())
       checkInvoice(env.originalOrderInfo, () => place(withWaiterPin(waiterPin, request)));

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { dishes, drinks, sampleRestaurantId } from "../../../../sim/sampleIds.ts";
 import { handClock } from "../../../core/handClock.fixture.ts";
 import { SortedMap } from "../../../core/sortedMap.ts";
@@ -76,7 +77,7 @@ function open(
   draft = withDraftItem(draft, "phone", "phone" in customer ? undefined : "512100201");
   const userStorage = storage ?? memoryStorage();
   if (!storage) userStorage.setRawItem(userItems.draftOrder.key, JSON.stringify(draft));
-  const held = { draft, hangs: false, losesAnswers: false };
+  const held = { draft, hangs: false, losesAnswers: false, wantsPin: false };
   const back = newRootEvent<void>();
   const live = newRef(order);
   const allOrders = newRef<readonly OrderInfo[]>([]);
@@ -99,6 +100,9 @@ function open(
           held.draft = checkoutRequest.draft ?? null;
           done.push(existingOrderId ?? "new");
           return { ok: false, error: { tag: "NetworkError", contents: "" } };
+        }
+        if (held.wantsPin && checkoutRequest.waiterPin !== 42) {
+          return { ok: false, error: { tag: "RPCError", contents: { code: 2, message: "" } } };
         }
         const value = check(checkoutRequest);
         done.push(value.tag);
@@ -148,12 +152,12 @@ test("an order of a restaurant that isn't one's own says so; a new one can be ta
 });
 
 /** Answers when the order is wanted: as soon as possible, or at a certain time. */
-async function choose(section: "asap" | "specific"): Promise<void> {
+async function pick(section: "asap" | "specific"): Promise<void> {
   const dialog = await dialogOpened();
   const tiles = dialog.querySelectorAll(".fulfillment-time-dialog__section")[section === "asap" ? 0 : 1]!;
   tiles.querySelector<HTMLElement>("[role=button]")!.click();
-  await noDialog();
 }
+const choose = (section: "asap" | "specific") => pick(section).then(noDialog);
 
 test("after a time that the restaurant refuses, staff choose another", async () => {
   const { done } = open(takeaway);
@@ -163,6 +167,15 @@ test("after a time that the restaurant refuses, staff choose another", async () 
   pressId("NewOrder.accept");
   await choose("asap");
   await vi.waitFor(() => expect(done).toEqual(["CheckoutFailure", "CheckoutSuccess", "order 8"]));
+});
+
+test("whose account has become a shared one since the program started is asked for a PIN", async () => {
+  const { done, held } = open(takeaway);
+  held.wantsPin = true;
+  pressId("NewOrder.accept");
+  await pick("asap");
+  await userEvent.fill(await vi.waitFor(() => inputOf("PinDialog.pin")), "042");
+  await vi.waitFor(() => expect(done).toEqual(["CheckoutSuccess", "order 8"]));
 });
 
 const noAnswer: unknown = expect.stringContaining("No answer");
