@@ -7,6 +7,7 @@ import type { Rule } from "../sim/rules.ts";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { commands } from "../sim/subjects.ts";
 import { ring } from "../sim/subjects/phoneCalls.ts";
+import { changeRight } from "../sim/subjects/staff.ts";
 import type { World } from "../sim/world.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { orderLines } from "../src/model/orders/orderInfo.ts";
@@ -253,4 +254,30 @@ test("two windows that accept the same half-done order place one, with one ticke
     expect(ordersAfter(world, before)).toEqual([["1 Tiramisu"]]);
     const { id } = world.orders.all().at(-1)!;
     await expect.poll(() => tickets(world, "kitchen")).toEqual([id]);
+  }));
+
+test("what staff are adding to an order outlives a change of their rights, and goes when they leave it", () =>
+  withTerminals(async ({ openAs, world }) => {
+    const { id, restaurantId } = world.orders.all().find(({ editable, invoiceInfo }) => editable && invoiceInfo)!;
+    const order = `EditOrder?orderId=${id}&restaurantId=${restaurantId}`;
+    const page = await openAs("manager", { at: order });
+    await tile(page, "Kompot").waitFor();
+    const before = await dishes(page);
+    await tile(page, "Kompot").click();
+    await expect.poll(() => dishes(page)).toHaveLength(before.length + 1);
+    const changed = await dishes(page);
+
+    const answer = hold(world, { on: "getStaffInfo" });
+    const { info } = world.staff.all().find(({ name }) => name === "manager")!;
+    changeRight(world, info.staffId, "isDriver", true);
+    await page.reload();
+    await expect.poll(() => dishes(page)).toEqual(changed);
+    answer();
+    await byId(page, "Navigation.MyTrips").waitFor({ state: "attached" });
+    await expect.poll(() => dishes(page)).toEqual(changed);
+
+    await go(page, "CurrentOrders");
+    await page.locator(".order-row").first().waitFor();
+    await go(page, order);
+    await expect.poll(() => dishes(page)).toEqual(before);
   }));

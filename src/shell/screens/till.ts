@@ -11,10 +11,12 @@ import { screens, viewOrder } from "./screenRows.ts";
 
 /** The till; its pages have toolbars of their own. */
 function newOrder(mode: NewOrderInitMode, main: Main): PageLayout {
-  const { navigateForward, navigateLateral, navigateOnFrom } = main.router;
+  const { currentRoute, navigateForward, navigateLateral, navigateOnFrom } = main.router;
+  const own = currentRoute.read();
   const flow = newOrderInitFlow({
     ...main,
     mode,
+    isLeft: () => currentRoute.read() !== own,
     exit: () => navigateLateral({ tag: "IncomingOrderList" }),
     newOrderWithRestaurantId(mRestaurantId) {
       if (mode.tag !== "InitNewOrder") return;

@@ -123,6 +123,7 @@ function open(
     timer: clock.timer,
     userStorage,
   });
+  let isLeft = false;
   const leave = build(() => {
     const shown = newSlot();
     shown.replace(
@@ -130,12 +131,16 @@ function open(
         ...session,
         mode,
         changeDineInLocation: () => {},
+        isLeft: () => isLeft,
         exit: () => {},
         newOrderWithRestaurantId: (id) => done.push(id),
         orderSubmitted: ({ id }) => done.push(`order ${id}`),
       }),
     );
-    return () => shown.replace(() => {});
+    return () => {
+      isLeft = true;
+      shown.replace(() => {});
+    };
   });
   /** The device does, and its timers with it. */
   const sleep = (ms: number): void => void (slept += ms);

@@ -81,6 +81,8 @@ type OfVisit =
 interface NewOrderInitEnv extends Omit<NewOrderEnv, OfVisit>, Pick<Session, "getAutoCrossSellingWeights"> {
   readonly mode: NewOrderInitMode;
   readonly newOrderWithRestaurantId: (id: RestaurantId) => void;
+  /** Whether staff have gone on to another screen: this one also ends with a session that starts anew. */
+  readonly isLeft: () => boolean;
 }
 
 const restaurantIdOf = (mode: NewOrderInitMode): RestaurantId | undefined =>
@@ -193,13 +195,9 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
   const storage = opened?.storage ?? userStorage;
   const draft = openDraft(storage);
   let end = opened?.leave;
-  function loadAnew(): void {
-    end = opened?.pause;
-    edited?.loadAnew();
-  }
   onCleanup(() => {
     draft.leave();
-    end?.();
+    (env.isLeft() ? end : opened?.pause)?.();
   });
   if (!edited && !phoneCall) askForOthersDishes(env, draft, beginAnew);
   const isBusy = newRef(false);
@@ -230,7 +228,7 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
       firstBuild: isFirst,
       isBusy,
       lastOrderSummary: phoneCall?.lastOrder,
-      loadAnew: edited && loadAnew,
+      loadAnew: edited?.loadAnew,
       menu: filterPromotionsForConsumer("FilterForVek", menu),
       originalDraft: edited?.draft,
       originalOrderInfo: edited?.orderInfo,
