@@ -30,6 +30,9 @@ const button = (page: Page, name: string) => dialog(page).getByRole("button", { 
 const row = (page: Page, name: string) => page.getByRole("row", { name });
 const tables = `ServingLocations?mode=${encodeURIComponent('{"tag":"Preview","mServingAreaId":null}')}`;
 
+/** What staff had to close before they could go on. */
+const boxes: string[] = [];
+
 // The clock
 
 const minute = 60_000;
@@ -86,6 +89,11 @@ beforeAll(async () => {
       viewport: { width, height: 800 },
       async prepare(page) {
         await page.clock.install({ time: now() });
+        const close = byId(page, "MessageBox.close");
+        await page.addLocatorHandler(close, async () => {
+          boxes.push(await dialog(page).innerText());
+          await close.click();
+        });
         if (name === "manager") await listen(page);
       },
     });
@@ -320,7 +328,7 @@ test("Friday, from the first login to the last settlement: all that tells of its
     .fill((byPhone.total / 100).toFixed(2));
   await dialog(manager).getByText("Add", { exact: true }).click();
   await expect.poll(() => world.driverAccounts.get(kasia.staffId)!.balance).toBe(0);
-  expect(errors).toEqual([]);
+  expect([errors, boxes]).toEqual([[], []]);
 }, 240_000);
 
 test("Saturday's rush: two dozen orders at once, and everything fails that can; each has its papers once", async () => {
@@ -401,5 +409,5 @@ test("Saturday's rush: two dozen orders at once, and everything fails that can; 
   // A terminal looks every quarter of a minute for tickets that its printer didn't take before.
   await expect.poll(papers, { timeout: 20_000 }).toEqual([idsOf(all), idsOf(all), idsOf(atTables)]);
   await closeDay(evening);
-  expect(errors).toEqual([]);
+  expect([errors, boxes]).toEqual([[], []]);
 }, 240_000);

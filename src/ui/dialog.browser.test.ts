@@ -283,6 +283,22 @@ test("each message waits for the one before, and its button acts once", async ()
   await gone();
 });
 
+test("messages that join stand in one box until somebody has read them", async () => {
+  const show = build(messageBox);
+  const lost = (name: string) => ({ ...simpleMessage({ title: undefined, message: name }), joins: true });
+  show(lost("Kitchen"));
+  show(simpleMessage({ title: undefined, message: "Other" }));
+  show(lost("Bar"));
+  await opened();
+  expect(texts(".mdc-dialog__content")).toEqual(["Kitchen\nBar"]);
+  await userEvent.click(find("[data-field-id='MessageBox.close']"));
+  await vi.waitFor(() => expect(texts(".mdc-dialog__content")).toEqual(["Other"]));
+  show(lost("Oven"));
+  await vi.waitFor(() => expect(document.querySelector("[aria-disabled]")).toBeNull());
+  await userEvent.click(find("[data-field-id='MessageBox.close']"));
+  await vi.waitFor(() => expect(texts(".mdc-dialog__content")).toEqual(["Oven"]));
+});
+
 test("a message that comes while somebody types or taps stays until it has been seen", async () => {
   const show = build(() => {
     el("input", []);

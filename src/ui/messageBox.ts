@@ -54,6 +54,8 @@ export interface Message {
   readonly closeLabel: string;
   /** A second button; it also closes the box. */
   readonly mAction: { readonly label: string; readonly action: () => void } | undefined;
+  /** Joins the unread one that does so too: nobody may be there while one thing after the other fails. */
+  readonly joins?: boolean;
 }
 export const simpleMessage = ({ title, message }: Pick<Message, "title" | "message">): Message => ({
   title,
@@ -88,5 +90,10 @@ export function messageBox(): (message: Message) => void {
       });
     }),
   );
-  return (message) => waiting.modify((all) => [...all, { ...message }]); // the same one may come twice
+  return (message) =>
+    waiting.modify((all) => {
+      const unread = message.joins ? all.find(({ joins }) => joins) : undefined;
+      if (!unread) return [...all, { ...message }]; // the same one may come twice
+      return all.map((one) => (one === unread ? { ...one, message: `${one.message}\n${message.message}` } : one));
+    });
 }

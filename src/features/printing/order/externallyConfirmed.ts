@@ -93,33 +93,29 @@ function lastOrders({ userStorage, now }: ExternallyConfirmedEnv) {
  * were there before the program are printed already.
  */
 export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmedEnv): void {
-  const { makeEnv, printerStore, orderStore, isOurDuty, onFailure } = env;
+  const { makeEnv, printerStore, orderStore, isOurDuty, onFailure, openMessageBox } = env;
   const owed = env.owedWork.orderChanges;
   const last = lastOrders(env);
 
-  async function print(lost: string[], change: OrderChange, signal: AbortSignal, parts: Parts): Promise<void> {
+  async function print(change: OrderChange, signal: AbortSignal, parts: Parts): Promise<void> {
     await printerStore.whenLoaded(signal);
     const own = printerStore.printers.read().filter((printer) => printer.operatedByThisTerminal);
     if (own.length === 0) return;
     const printEnv = makeEnv({ ...(await orderPrintRequest(env, change.order, signal)), parts });
+    /** Nobody may be there, as at night when the new day's orders come: one box keeps all that has failed until it is read. */
     const showFailure: ShowFailure = (text, titles) => {
       printEnv.showFailure(text, titles);
-      lost.push(`${text} (${titles.join(", ")})`);
+      openMessageBox({
+        ...simpleMessage({ title: undefined, message: `${text} (${titles.join(", ")})` }),
+        joins: true,
+      });
     };
-    const told = { ...printEnv, showFailure, openMessageBox() {} }; // the one box in the end names the order
+    const told = { ...printEnv, showFailure, openMessageBox() {} }; // a printer's own box doesn't name the order
     await printOrderOnManagedPrinters(told, constDyn(own), change, signal);
   }
-  /**
-   * Each by itself: a printer that is silent holds up only its own tickets. Nobody may be there, as at night when the new day's
-   * orders come, so one box keeps what has failed until somebody has read it.
-   */
-  async function printOwed(all: readonly Pick<Owed<OrderChange>, "id">[], signal: AbortSignal): Promise<void> {
-    const lost: string[] = [];
-    const printOne = ({ id }: (typeof all)[number]): Promise<void> =>
-      owed.settle(id, (...change) => print(lost, ...change).catch(onFailure), signal);
-    await Promise.all(all.map(printOne));
-    if (lost.length > 0) env.openMessageBox(simpleMessage({ title: undefined, message: lost.join("\n") }));
-  }
+  /** Each by itself: a printer that is silent holds up only its own tickets. */
+  const printOwed = ({ id }: Pick<Owed<OrderChange>, "id">): void =>
+    startTask((signal) => owed.settle(id, (...change) => print(...change).catch(onFailure), signal));
   /** One list after the other: what has been seen and isn't noted would never come out. */
   const note =
     (work: readonly Pick<Owed<OrderChange>, "id" | "work">[], list: Orders): Task<void> =>
@@ -155,7 +151,7 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
         if (isFirst) await owed.renew(); // another window has had this duty
         const earlier = isFirst ? owed.all() : [];
         await note(work, list)(signal);
-        await printOwed([...earlier, ...work], signal);
+        for (const one of [...earlier, ...work]) printOwed(one);
       });
     },
     combine(orders, orderStore.initialized, isOurDuty, (list, isComplete, isOurs) => ({ list, isComplete, isOurs })),

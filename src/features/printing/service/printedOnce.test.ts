@@ -176,13 +176,12 @@ test("one box waits for staff that names all orders confirmed outside whose tick
   const preorders = [confirmed(newOrder()), confirmed(newOrder())];
   initialized.set(true);
   orders.set(preorders);
-  await expect.poll(() => boxes.length, { timeout: 10_000 }).toBe(1);
-  for (const { shortId } of preorders) {
-    const lines = boxes[0]!.message.split("\n").filter((line) => line.endsWith(`(Order number ${shortId})`));
-    expect(new Set(lines.map((line) => line.split(": ")[1]))).toEqual(new Set(["Kitchen", "Bar"]));
-  }
+  const missing = preorders.flatMap(({ shortId }) =>
+    ["Kitchen", "Bar"].map((printer) => expect.stringMatching(`: ${printer}.*\\(Order number ${shortId}\\)$`)),
+  );
+  await expect.poll(() => boxes.map(({ message }) => message)).toEqual(expect.arrayContaining(missing));
   await tick(100);
-  expect(boxes).toHaveLength(1);
+  expect(boxes.every(({ joins }) => joins)).toBe(true);
 });
 
 test("whoever takes over with older data doesn't print again what has gone since", async () => {
