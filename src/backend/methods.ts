@@ -194,7 +194,7 @@ export const methods = {
     array(RestaurantPhoneCall),
   ),
   claimPhoneCall: method("ClaimPhoneCall", ClaimPhoneCall, unit),
-  setKdsSettings: method("SetKdsSettingsRequest", SetKdsSettingsRequest, unit),
+  setKdsSettings: quickMethod("SetKdsSettingsRequest", SetKdsSettingsRequest, unit),
   generateServingAreasFirstTime: method(
     "GenerateServingAreasFirstTimeRequest",
     GenerateServingAreasFirstTimeRequest,
@@ -205,10 +205,10 @@ export const methods = {
     printers.GetPrintersForAccountRequest,
     printers.GetPrintersForAccountResponse,
   ),
-  addPrinter: method("AddPrinterRequest", printers.AddPrinterRequest, PrinterId),
-  editPrinter: method("EditPrinterRequest", printers.EditPrinterRequest, unit),
-  deletePrinter: method("DeletePrinterRequest", printers.DeletePrinterRequest, unit),
-  assignPrinterToRestaurants: method(
+  addPrinter: quickMethod("AddPrinterRequest", printers.AddPrinterRequest, PrinterId),
+  editPrinter: quickMethod("EditPrinterRequest", printers.EditPrinterRequest, unit),
+  deletePrinter: quickMethod("DeletePrinterRequest", printers.DeletePrinterRequest, unit),
+  assignPrinterToRestaurants: quickMethod(
     "AssignPrinterToRestaurantsRequest",
     printers.AssignPrinterToRestaurantsRequest,
     unit,
@@ -216,7 +216,7 @@ export const methods = {
   enqueuePrintJob: quickMethod("EnqueuePrintJob", printers.EnqueuePrintJob, unit),
   getPrintJobs: quickMethod("GetPrintJobs", printers.GetPrintJobs, array(printers.ScheduledPrintJob)),
   deletePrintJobs: quickMethod("DeletePrintJobs", printers.DeletePrintJobs, unit),
-  claimPrinterForTerminal: method("ClaimPrinterForTerminalRequest", printers.ClaimPrinterForTerminalRequest, unit),
+  claimPrinterForTerminal: quickMethod("ClaimPrinterForTerminalRequest", printers.ClaimPrinterForTerminalRequest, unit),
   getEnabledIntegrations: method(
     "GetEnabledIntegrationsRequest",
     GetEnabledIntegrationsRequest,

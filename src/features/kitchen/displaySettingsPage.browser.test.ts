@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { unsafeDecode } from "../../core/schema.ts";
 import { DisplayConfig } from "../../model/kitchen/displayConfig.ts";
 import type { KdsDisplaySetting } from "../../model/kitchen/displayConfig.ts";
-import { buildPage, find, texts, withText } from "../../ui/testPage.fixture.ts";
+import { buildPage, find, texts, wait, withText } from "../../ui/testPage.fixture.ts";
 import { kdsDisplaySettingsPage } from "./displaySettingsPage.ts";
 import { kitchenSettings, openTab, save, saveButton } from "./kitchenSettings.fixture.ts";
 
@@ -74,4 +74,19 @@ test("leaves once it is saved, and says when it isn't", async () => {
   await save(settings);
   answers[1]!();
   await vi.waitFor(() => expect(done.slice(3).sort()).toEqual(["exit", ...saving, "sync"]));
+});
+
+test("a save waits for an earlier one that is still under way, and leaves in what that has changed", async () => {
+  const { answers, config, env, saved } = kitchenSettings(showing());
+  const openPage = () => buildPage(() => kdsDisplaySettingsPage(env));
+  const leave = openPage();
+  await save({ saved });
+  leave();
+  openPage();
+  saveButton().click();
+  await wait(50);
+  expect(saved).toHaveLength(1);
+  config.write({ ...showing(), otherProducts: [] });
+  answers[0]!();
+  await vi.waitFor(() => expect(saved[1]?.displayConfig.otherProducts).toEqual([]));
 });

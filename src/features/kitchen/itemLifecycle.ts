@@ -125,7 +125,7 @@ async function keepFurther(
 }
 
 /** What a kitchen reports of a line that none has seen before. */
-const firstStates = ["Displayed", "Added"] as const;
+const firstStates = [undefined, "Displayed", "Added"] as const;
 
 const taken = { ok: true, value: { success: true } } as const;
 async function report(
@@ -147,7 +147,7 @@ async function report(
     const last = underWay.get(key);
     const reported = last ? [...last.earlier, last.change.itemLifecycle] : [];
     const old = change.oldItemLifecycle;
-    underWay.set(key, { change, earlier: [...reported, old, ...(old ? [] : firstStates)] });
+    underWay.set(key, { change, earlier: [...reported, ...(old ? [old] : firstStates)] });
     latest.set(key, change);
   }
   const back = new Set(

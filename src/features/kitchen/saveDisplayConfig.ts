@@ -1,5 +1,7 @@
 import type { Backend } from "../../backend/backend.ts";
 import { startTask } from "../../core/task.ts";
+import { inOwnTurn } from "../../core/turns.ts";
+import { beforeClosing } from "../../device/windowLocks.ts";
 import { newCall } from "../../fennic/call.ts";
 import type { Call } from "../../fennic/call.ts";
 import type { DisplayConfig } from "../../model/kitchen/displayConfig.ts";
@@ -28,9 +30,12 @@ export const saveDisplayConfig = (
     async (_, signal) => {
       logAnalytics(analyticsEvent);
       const change = edited();
-      await kdsSettingsStore.syncNow(signal);
-      const displayConfig = change(kdsSettingsStore.displayConfigD.read());
-      return backend.setKdsSettings({ accountId, displayConfig }, signal);
+      const save = async (running: AbortSignal) => {
+        await kdsSettingsStore.syncNow(running);
+        const displayConfig = change(kdsSettingsStore.displayConfigD.read());
+        return backend.setKdsSettings({ accountId, displayConfig }, running);
+      };
+      return beforeClosing(inOwnTurn(kdsSettingsStore, save, signal)); // another page's may still be under way
     },
     { tell: networkError, done: exit, follow: () => startTask(kdsSettingsStore.syncNow) },
   );

@@ -3,6 +3,7 @@ import type { Backend } from "../../../backend/backend.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { handClock } from "../../../core/handClock.fixture.ts";
 import { AccountId } from "../../../core/uuid.ts";
+import { whenTurnsEnd } from "../../../device/windowLocks.ts";
 import { neverEvent } from "../../../fennic/event.ts";
 import { PrinterId, RestaurantId } from "../../../model/ids.ts";
 import type { Printer } from "../../../model/printing/printer.ts";
@@ -90,8 +91,9 @@ test("after a start with a bad network a ticket waits for the list, but not for 
   end();
 });
 
-test("each change of a printer starts from what the one before has left, even when that is slow to be seen", async () => {
+test("each change of a printer starts from what the one before has left, and who logs out waits for the last one", async () => {
   const { store, clock, answer } = newStore();
+  const logOut = vi.fn<() => void>();
   await answer(0, listOf(printerOf("Kitchen", 1)));
   let stored = printerOf("Kitchen", 1);
   const edit = (changes: Partial<Printer>) =>
@@ -101,12 +103,15 @@ test("each change of a printer starts from what the one before has left, even wh
     });
   void edit({ name: "Bar" });
   const second = edit({ copies: 2 });
+  void whenTurnsEnd(new AbortController().signal).then(logOut);
   await clock.pass(0);
   await answer(1, { ok: false, error: "Offline" });
   expect(stored).toEqual(printerOf("Bar", 1));
   await answer(2, listOf(stored));
+  expect(logOut).not.toHaveBeenCalled();
   await answer(3, listOf(stored));
   expect(await second).toEqual({ ok: true, value: undefined });
+  await vi.waitFor(() => expect(logOut).toHaveBeenCalled());
   expect(stored).toEqual(printerOf("Bar", 2));
 });
 

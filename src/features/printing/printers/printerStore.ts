@@ -6,6 +6,7 @@ import { keepTrying, withTimeout } from "../../../core/timer.ts";
 import type { Timer } from "../../../core/timer.ts";
 import { inOwnTurn } from "../../../core/turns.ts";
 import type { AccountId } from "../../../core/uuid.ts";
+import { beforeClosing } from "../../../device/windowLocks.ts";
 import { constDyn, newRootDynamic } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
@@ -85,15 +86,17 @@ function printerList({ backend, accountId, timer }: PrinterStoreEnv) {
 const printerChanges =
   (list: ReturnType<typeof printerList>): PrintService["changePrinter"] =>
   (id, call) =>
-    inOwnTurn(`change of printer ${id}`, async (signal) => {
-      const loaded = await list.catchUp(signal);
-      if (!loaded.ok) return loaded;
-      const result = await call(list.printers.read().find(isPrinter(id))?.printer, signal);
-      if (!result.ok) return result;
-      list.noteChange();
-      await list.catchUp(signal);
-      return result;
-    });
+    beforeClosing(
+      inOwnTurn(`change of printer ${id}`, async (signal) => {
+        const loaded = await list.catchUp(signal);
+        if (!loaded.ok) return loaded;
+        const result = await call(list.printers.read().find(isPrinter(id))?.printer, signal);
+        if (!result.ok) return result;
+        list.noteChange();
+        await list.catchUp(signal);
+        return result;
+      }),
+    );
 
 /** Loads the list now, after each interval in milliseconds and whenever asked to, until the scope ends. */
 export function newPrinterStore(env: PrinterStoreEnv, interval: number): PrinterStore {
