@@ -47,8 +47,17 @@ interface Asked {
 const retryInfo = ({ receipt }: Asked): string | undefined =>
   receipt.reprint ? translateText("printReceipt.retryInfo") : undefined;
 
+/** Goes on with the receipt, unless the order costs something else by now: staff have taken the sum that they were asked about. */
+function print({ fiscal, order, showMessage }: OrderReceiptEnv, asked: Asked, receipt: PrintableReceipt): void {
+  if (order.read().total !== asked.order.total) {
+    return showMessage(translateText("views.incomingOrderDetails.paymentChanged"));
+  }
+  fiscal.printReceipt.read()?.(receipt);
+  asked.andThen();
+}
+
 /** Made with the screen; the returned function asks whether to print. */
-function confirmReceipt({ fiscal }: OrderReceiptEnv): (asked: Asked) => void {
+function confirmReceipt(env: OrderReceiptEnv): (asked: Asked) => void {
   const ask = confirmDialog();
   return (asked) =>
     ask({
@@ -56,10 +65,7 @@ function confirmReceipt({ fiscal }: OrderReceiptEnv): (asked: Asked) => void {
       content: retryInfo(asked),
       accept: translateText(asked.receipt.reprint ? "printReceipt.retryPrint" : "generic.ok"),
       testId: "IncomingOrderDetails",
-      yes() {
-        fiscal.printReceipt.read()?.(asked.receipt);
-        asked.andThen();
-      },
+      yes: () => print(env, asked, asked.receipt),
       no: asked.andThen,
     });
 }
@@ -78,8 +84,9 @@ const deliveryForm = recordForm({
 });
 
 /** The virtual cash register can also send the receipt. */
-function chooseDelivery({ fiscal, showMessage }: OrderReceiptEnv, asked: Asked, close: () => void): void {
-  const { order, receipt, andThen } = asked;
+function chooseDelivery(env: OrderReceiptEnv, asked: Asked, close: () => void): void {
+  const { fiscal, showMessage } = env;
+  const { order, receipt } = asked;
   const { email, phone } = order.customer;
   const methods = (["EMail", "SMS", "Print"] as const).filter(
     (method) => method !== "Print" || fiscal.wkf.read().withPrinter,
@@ -112,9 +119,8 @@ function chooseDelivery({ fiscal, showMessage }: OrderReceiptEnv, asked: Asked, 
     const onSuccess = (receiptNumber: string | undefined): void => {
       if (receiptNumber !== undefined && type.tag !== "Paper") showMessage(translateText("receipt.message.sent"));
     };
-    fiscal.printReceipt.read()?.({ ...receipt, receiptType: type, onSuccess });
     close();
-    andThen();
+    print(env, asked, { ...receipt, receiptType: type, onSuccess });
   }
 
   const addressField = (field: FormField<string>, label: PlainKey, inputMode: "email" | "tel"): void =>

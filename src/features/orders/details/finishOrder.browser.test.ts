@@ -4,7 +4,7 @@ import type { Backend } from "../../../backend/backend.ts";
 import { moneyFromNumber } from "../../../core/money.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
-import { dialogOpened, find, press, texts } from "../../../ui/testPage.fixture.ts";
+import { dialogOpened, find, press, texts, wait } from "../../../ui/testPage.fixture.ts";
 import { itemOf, orderWith } from "../../fiscal/soldOrders.fixture.ts";
 import { button, inParts, openPage, openPageAs, paymentTaken, sold } from "./orderPage.fixture.ts";
 
@@ -47,6 +47,16 @@ test("an order that is still to be paid is finished once that is settled", async
   expect([page.openDrawer.mock.calls.length, page.printReceipt.mock.calls]).toEqual([1, []]);
   expect(page.showMessage.mock.calls.map(([text]) => text)).toEqual(["The order has been moved to archive"]);
   expect(page.logAnalytics.mock.calls).toEqual([["incomingorderdetails_archive"]]);
+});
+
+test("a tap meant for Accept doesn't finish an order that a colleague has just accepted", async () => {
+  const { archiveOrder, orderArchived, update } = openPage(sold({ confirmation: undefined }));
+  update(sold());
+  finish();
+  await wait(600);
+  expect(archiveOrder).not.toHaveBeenCalled();
+  finish();
+  await vi.waitFor(() => expect(orderArchived).toHaveBeenCalledOnce());
 });
 
 test("nobody is asked how a cancelled order was paid", async () => {
@@ -165,8 +175,12 @@ test("an invoice follows the payment, once staff know that it will", async () =>
     permissions: ["Invoices_Access", "Invoices_Edit"],
     restaurants: [testRestaurant({ posEnabled: true, vekInvoicingEnabled: true })],
   } as const;
-  const page = openPageAs(staff, sold({ invoiceInfo: testOrder(1).invoiceInfo }));
-  page.changeOrderPaymentMethod.mockResolvedValue(paymentTaken);
+  const { invoiceInfo } = testOrder(1);
+  const page = openPageAs(staff, sold({ invoiceInfo }));
+  page.changeOrderPaymentMethod.mockImplementation(async () => {
+    page.update(sold({ invoiceInfo, paymentMethod: "Card" }));
+    return paymentTaken;
+  });
   press(button("OrderDetails.changePaymentMethod"));
   await choose("Card");
   await vi.waitFor(() => press(button("ConfirmEditInvoiceDialog.cancel")));
@@ -218,27 +232,27 @@ test("amounts that don't make the total any more are asked for, and once confirm
   expect(changeOrderPaymentMethod).not.toHaveBeenCalled();
 });
 
-test.each(["PIN", "receipt"])(
-  "an order whose total changes while staff are asked for a %s isn't finished",
-  async (asked) => {
-    const page = openPageAs({ isSharedAccount: asked === "PIN" }, sold());
-    page.receiptAutoPrint.write(asked === "receipt");
-    const answer = () => (asked === "PIN" ? enterPin("042") : answerReceipt("cancel"));
-    const { items, total } = orderWith({ items: [[itemOf({ price: 20, quantity: 3 })]], total: 60 });
-    finish();
-    await dialogOpened();
-    page.update(sold({ items, total }));
-    await answer();
-    await vi.waitFor(() =>
-      expect(page.showMessage.mock.calls).toEqual([["Somebody has changed this order. Check the payment."]]),
-    );
-    await noDialog();
-    expect(page.archiveOrder).not.toHaveBeenCalled();
-    finish();
-    await answer();
-    await vi.waitFor(() => expect(page.orderArchived).toHaveBeenCalledOnce());
-  },
-);
+test.each([
+  ["a PIN", () => enterPin("042")],
+  ["a receipt, which they don't want", () => answerReceipt("cancel")],
+  ["a receipt, which they want", () => answerReceipt("accept")],
+])("an order whose total changes while staff are asked for %s isn't finished", async (asked, answer) => {
+  const page = openPageAs({ isSharedAccount: asked === "a PIN" }, sold());
+  page.receiptAutoPrint.write(asked !== "a PIN");
+  const { items, total } = orderWith({ items: [[itemOf({ price: 20, quantity: 3 })]], total: 60 });
+  finish();
+  await dialogOpened();
+  page.update(sold({ items, total }));
+  await answer();
+  await vi.waitFor(() =>
+    expect(page.showMessage.mock.calls).toEqual([["Somebody has changed this order. Check the payment."]]),
+  );
+  await noDialog();
+  expect([page.archiveOrder.mock.calls, page.printReceipt.mock.calls]).toEqual([[], []]);
+  finish();
+  await answer();
+  await vi.waitFor(() => expect(page.orderArchived).toHaveBeenCalledOnce());
+});
 
 test("who leaves before the receipt could be offered is told so, and led back", async () => {
   const { archiveOrder, leave, receiptAutoPrint, showMessage, viewOrder } = openPage(sold());

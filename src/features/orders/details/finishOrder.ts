@@ -5,11 +5,12 @@ import type { Result } from "../../../core/result.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
-import { combine } from "../../../fennic/dynamic.ts";
+import { combine, dynChanges, uniqDyn } from "../../../fennic/dynamic.ts";
+import { subscribeEvent } from "../../../fennic/event.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import { isArchived } from "../../../model/orders/orderQuestions.ts";
+import { isArchived, isAwaitingConfirmation } from "../../../model/orders/orderQuestions.ts";
 import { storedOrder } from "../../../stores/orderById.ts";
 import type { FooterAction } from "../../../ui/actionMenu.ts";
 import { ignoreEarlierTaps } from "../../../ui/dialogStack.ts";
@@ -92,7 +93,14 @@ export function orderFinishing(page: OrderPage, payment: OrderPayment, receipt: 
       isReceiptDue && comesWithFinish.read() ? offer.run({ andThen: archive, otherwise: archive }) : archive();
     payment.before(() => unlessOvertaken(settle));
   });
+  // "Finish" comes to where "Accept" was, perhaps below a finger, when a colleague has been faster.
+  let answeredAt = -Infinity;
+  subscribeEvent(
+    () => (answeredAt = performance.now()),
+    dynChanges(uniqDyn(order.dynamic.map(isAwaitingConfirmation))),
+  );
   const start = (withReceipt: boolean) => (): void => {
+    if (performance.now() - answeredAt < 500) return;
     if (offer.isRunning.read() || archiving.isRunning.read()) return;
     begun = order.read();
     isReceiptDue = withReceipt;

@@ -247,3 +247,11 @@ test.each([
   await vi.waitFor(() => expect(content()).toEqual([told]));
   expect(viewOrder).not.toHaveBeenCalled();
 });
+
+test("who answers an order hears of others that wait only after it, also when its customer was faster", () => {
+  const { othersWait, update } = openPage(waiting());
+  othersWait.write(true);
+  expect(document.querySelector(".banner--online-orders")).toBeNull();
+  update(waiting({ invalidation: decided.invalidation }));
+  expect(document.querySelector(".banner--online-orders")).not.toBeNull();
+});

@@ -119,7 +119,7 @@ export function openPageAs(staffInfo: StaffChanges, ...held: readonly OrderInfo[
     printOrderChange: vi.fn<PrintService["printOrderChange"]>(async () => {}),
     printReceipt: vi.fn<(receipt: PrintableReceipt) => void>(),
   };
-  const settings = { isTablet: newRef(true), receiptAutoPrint: newRef(false) };
+  const settings = { isTablet: newRef(true), othersWait: newRef(false), receiptAutoPrint: newRef(false) };
   const session = testSession({
     ...clock,
     ...told,
@@ -132,6 +132,7 @@ export function openPageAs(staffInfo: StaffChanges, ...held: readonly OrderInfo[
       receiptAutoPrintD: settings.receiptAutoPrint.dynamic,
       wkf: constDyn({ enabled: false, withPrinter: false }),
     },
+    globalInfo: { incomingOrdersNotification: settings.othersWait.dynamic },
     isTablet: settings.isTablet.dynamic,
     menuStore: { menusFull: constDyn(new Map([[waiting().restaurantId, emptyMenu]])) },
     print: {

@@ -8,7 +8,7 @@ import { tickEvery } from "../../../fennic/tickEvery.ts";
 import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { OrderCompoundId } from "../../../model/orders/orderInfo.ts";
-import { isConfirmed, staffRestaurantOfOrder } from "../../../model/orders/orderQuestions.ts";
+import { isAwaitingConfirmation, staffRestaurantOfOrder } from "../../../model/orders/orderQuestions.ts";
 import { orderWithFallback } from "../../../stores/orderById.ts";
 import { recordOrderStages } from "../../../stores/orderStages.ts";
 import { actionFooter, actionToolbar, hasFooterAction } from "../../../ui/actionMenu.ts";
@@ -68,7 +68,7 @@ export function incomingOrderDetailsPage(env: OrderPageEnv, ids: OrderCompoundId
     ),
   );
   // Whoever is about to answer an order needs no notice of it.
-  const isAnswered = order.map((found) => !found || isConfirmed(found));
+  const isAnswered = order.map((found) => !found || !isAwaitingConfirmation(found));
   const incomingOrdersNotification = combine(
     globalInfo.incomingOrdersNotification,
     isAnswered,
