@@ -1,7 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { Backend } from "../../backend/backend.ts";
 import { testCompany, testInvoice } from "../../model/invoices/testInvoice.fixture.ts";
-import { testOrder } from "../../stores/scriptedLiveData.fixture.ts";
 import { build, dialogOpened, press } from "../../ui/testPage.fixture.ts";
 import { itemOf, orderWith } from "../fiscal/soldOrders.fixture.ts";
 import type { Session } from "../session.ts";
@@ -12,11 +11,10 @@ const order = orderWith({ items: [[itemOf({ price: 20, quantity: 2 })]], total: 
 
 test("staff are asked before a change reaches an invoice, and only then", async () => {
   const goOn = vi.fn<() => void>();
-  const { invoiceInfo } = testOrder(1);
   const check = build(invoiceCheck);
-  check({ ...order, invoiceInfo: undefined }, goOn);
+  check(false, goOn);
   expect(goOn).toHaveBeenCalledOnce();
-  check({ ...order, invoiceInfo }, goOn);
+  check(true, goOn);
   await dialogOpened();
   expect(goOn).toHaveBeenCalledOnce();
   press("[data-field-id='ConfirmEditInvoiceDialog.accept']");
@@ -33,8 +31,11 @@ test("the invoice follows the order and keeps all else, even if it can be neithe
     value: { invoiceData: invoice },
   }));
   getInvoiceCompanyData.mockResolvedValueOnce({ ok: false, error: "down" });
-  const env = testSession({ backend: { editInvoice, getInvoiceCompanyData }, openMessageBox, showMessage });
-  await tryUpdateInvoice(env, order, new AbortController().signal);
+  const getOrderDetails: Backend["getOrderDetails"] = async () => ({ ok: true, value: { order } });
+  const backend = { editInvoice, getInvoiceCompanyData, getOrderDetails };
+  const env = testSession({ backend, openMessageBox, showMessage });
+  const shown = { ...order, items: [] }; // a colleague has added what is there by now
+  await tryUpdateInvoice(env, shown, new AbortController().signal);
   const tryAgain = (): void => openMessageBox.mock.lastCall![0].mAction!.action();
   tryAgain();
   await vi.waitFor(() => expect(openMessageBox).toHaveBeenCalledTimes(2));

@@ -3,16 +3,18 @@ import { translateText } from "../../i18n/texts.ts";
 import type { Invoice } from "../../model/invoices/invoice.ts";
 import type { EditInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
 import type { VatRate } from "../../model/menu/vocabulary.ts";
+import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { storedOrder } from "../../stores/orderById.ts";
 import { confirmDialog } from "../../ui/messageBox.ts";
 import type { Session } from "../session.ts";
 import { invoiceDiscountItemsFromOrder, invoiceItemsFromOrder, invoicePaymentFromOrder } from "./orderInvoice.ts";
 
-/** Made with the screen. The returned function goes on once staff know that the invoice of the edited order will change too. */
-export function invoiceCheck(): (edited: OrderInfo | undefined, goOn: () => void) => void {
+/** Made with the screen. The returned function goes on, where the order's invoice will change too once staff know that. */
+export function invoiceCheck(): (changesInvoice: boolean, goOn: () => void) => void {
   const ask = confirmDialog();
-  return (edited, goOn) => {
-    if (!edited?.invoiceInfo) return goOn();
+  return (changesInvoice, goOn) => {
+    if (!changesInvoice) return goOn();
     ask({
       header: translateText("views.delivery.newOrder.confirmEditInvoiceDialog.title"),
       content: translateText("views.delivery.newOrder.confirmEditInvoiceDialog.content"),
@@ -54,10 +56,11 @@ type InvoiceEnv = Pick<Session, "backend" | "deliveryVatRate" | "openMessageBox"
 export async function tryUpdateInvoice(env: InvoiceEnv, order: OrderInfo, signal: AbortSignal): Promise<void> {
   const { backend, deliveryVatRate, openMessageBox, owedWork, showMessage } = env;
   async function update(_: unknown, running: AbortSignal) {
+    const stored = await storedOrder(env, toOrderCompoundId(order), running); // a colleague may have changed it since
     const issued = await backend.getInvoiceCompanyData({ orderId: order.id }, running);
     const invoice = issued.ok ? issued.value.invoiceData : undefined;
-    const request = invoice && changedInvoice(deliveryVatRate, invoice, order);
-    return request && backend.editInvoice(request, running);
+    const request = stored.ok && invoice && changedInvoice(deliveryVatRate, invoice, stored.value);
+    return request ? backend.editInvoice(request, running) : undefined;
   }
   const answer = await owedWork.invoices.inTurn(`${order.id}`, update, signal);
   if (answer?.ok && answer.value.ok) {

@@ -131,8 +131,8 @@ export function orderPayment(page: OrderPage): OrderPayment {
     }
     function submit(choice: DeliveryPaymentMethod): void {
       const now = order.read();
-      const isInvoiceChanged = canEditInvoice(now, staffInfo) && !equal(Payment, now, paymentOf(choice));
-      checkInvoice(isInvoiceChanged ? now : undefined, () => changePaymentMethod(choice));
+      const changesInvoice = canEditInvoice(now, staffInfo) && !equal(Payment, now, paymentOf(choice));
+      checkInvoice(changesInvoice, () => changePaymentMethod(choice));
     }
     const { currency, total: paymentDue } = begun;
     deliveryPaymentMethodDialog({ changePaymentMethod: submit, currency, paymentDue, initialPaymentMethod }, close);

@@ -138,8 +138,8 @@ export function finalSteps(env: NewOrderEnv, currentRequest: () => WantedOrder |
   const checkInvoice = invoiceCheck();
   const pin = pinStep(env.staffInfo.isSharedAccount, (waiterPin) => {
     const request = currentRequest();
-    if (request && !state.isPlaced.read())
-      checkInvoice(env.originalOrderInfo, () => place(withWaiterPin(waiterPin, request)));
+    if (!request || state.isPlaced.read()) return;
+    checkInvoice(!!env.originalOrderInfo?.invoiceInfo, () => place(withWaiterPin(waiterPin, request)));
   });
   return { ...state, start: pin.start };
 }
