@@ -8,6 +8,7 @@ import { acceptedIn, decideOrder } from "../../../sim/subjects/orders.ts";
 import { placeOrder } from "../../../sim/subjects/placeOrder.ts";
 import { staffInfoOf } from "../../../sim/world.ts";
 import { onCleanup, runCleanupScope } from "../../core/environment.ts";
+import { hostTimer } from "../../core/timer.ts";
 import { nowUTCTime } from "../../core/utcTime.ts";
 import { idleDevice } from "../../device/mobileDevice.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
@@ -19,7 +20,12 @@ import { testSession } from "../testSession.fixture.ts";
 import { kitchenState } from "./board.ts";
 import type { KitchenOrderCard } from "./orderCard.ts";
 
-beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
+beforeEach(() => {
+  vi.spyOn(console, "log").mockReturnValue();
+  const { setTimeout: inTime } = hostTimer;
+  // A second look at what was reported comes after seconds: the backend has gone by then.
+  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms < 5000 ? ms : 1e9, task));
+});
 afterEach(() => vi.restoreAllMocks());
 
 /** A kitchen display on somebody's terminal. */
