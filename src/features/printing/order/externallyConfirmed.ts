@@ -104,11 +104,8 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
     const printEnv = makeEnv({ ...(await orderPrintRequest(env, change.order, signal)), parts });
     /** Nobody may be there, as at night when the new day's orders come: one box keeps all that has failed until it is read. */
     const showFailure: ShowFailure = (text, titles) => {
-      printEnv.showFailure(text, titles);
-      openMessageBox({
-        ...simpleMessage({ title: undefined, message: `${text} (${titles.join(", ")})` }),
-        joins: true,
-      });
+      const message = `${text} (${titles.join(", ")})`;
+      openMessageBox({ ...simpleMessage({ title: undefined, message }), joins: true });
     };
     const told = { ...printEnv, showFailure, openMessageBox() {} }; // a printer's own box doesn't name the order
     await printOrderOnManagedPrinters(told, constDyn(own), change, signal);
