@@ -254,6 +254,17 @@ test.each([
   await vi.waitFor(() => expect(page.orderArchived).toHaveBeenCalledOnce());
 });
 
+test("no receipt is offered for another sum than staff have seen", async () => {
+  const page = openPage(sold());
+  page.receiptAutoPrint.write(true);
+  vi.spyOn(page.orderStore, "syncNow").mockImplementation(async () => {
+    void page.update(sold({ total: moneyFromNumber(60) }));
+  });
+  finish();
+  await vi.waitFor(() => expect(page.showMessage).toHaveBeenCalledOnce());
+  expect(texts("[role=dialog]")).toEqual([]);
+});
+
 test("who leaves before the receipt could be offered is told so, and led back", async () => {
   const { archiveOrder, leave, receiptAutoPrint, showMessage, viewOrder } = openPage(sold());
   receiptAutoPrint.write(true);

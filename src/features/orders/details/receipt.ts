@@ -9,6 +9,7 @@ import { iconReceiptLong } from "../../../ui/icons.ts";
 import { orderReceiptFlow } from "../../fiscal/orderReceiptFlow.ts";
 import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { canArchiveOrder, canPrintReceipt } from "./orderRules.ts";
 import type { OrderPayment } from "./paymentMethod.ts";
 
@@ -45,14 +46,19 @@ export function orderReceipt(page: OrderPage, payment: OrderPayment): OrderRecei
       page.reload();
     },
   });
-  const offer = newCall<ReceiptOffer, ReceiptOffer, undefined>(
+  const offer = newCall<ReceiptOffer, ReceiptOffer & Pick<OrderInfo, "total">, undefined>(
     async (wanted, signal) => {
+      const { total } = order.read(); // what staff have taken
       await orderStore.syncNow(signal);
-      return isOpen() ? { ok: true, value: wanted } : { ok: false, error: undefined };
+      return isOpen() ? { ok: true, value: { ...wanted, total } } : { ok: false, error: undefined };
     },
     {
       tell: () => tellElsewhere(page, translateText("printReceipt.confirm")), // the question has gone with the page
-      done: ({ andThen, otherwise }) => (canPrint.read() ? ask(andThen) : otherwise()),
+      done({ andThen, otherwise, total }) {
+        if (!canPrint.read()) otherwise();
+        else if (order.read().total === total) ask(andThen);
+        else showMessage(translateText("views.incomingOrderDetails.paymentChanged"));
+      },
     },
   );
   function tellWhyNot(): void {
