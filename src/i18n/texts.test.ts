@@ -54,7 +54,7 @@ describe("texts", () => {
     await anew.loadTexts("pl");
     expect([reason(), log.mock.calls.length]).toEqual(["Too many orders", 1]);
     vi.doUnmock("./tables/pl.ts");
-    await anew.loadAllTexts();
+    await anew.loadTexts("pl");
     expect(reason()).toBe("Zbyt dużo zamówień");
     log.mockRestore();
   });
