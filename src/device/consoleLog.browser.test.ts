@@ -33,14 +33,15 @@ afterAll(() => {
 });
 
 test("Lines are stored with level, time and session; those older than three days go", async () => {
+  // What an earlier file has left under way may log behind them.
   await vi.waitFor(async () =>
-    expect(await messages()).toEqual(["level message", "LOG 2 days ago", "LOG Remove old logs"]),
+    expect((await messages()).slice(0, 3)).toEqual(["level message", "LOG 2 days ago", "LOG Remove old logs"]),
   );
   console.warn("Printer", 5, { a: 1 }, Object.create(null));
-  const last = (await lines()).at(-1)!.split("\t");
-  expect(last.slice(1)).toEqual([sessionId, "WARN", "Printer 5 [object Object] [object]"]);
-  expect(Math.abs(Date.parse(last[0]!) - Date.now())).toBeLessThan(5000);
-  expect(quiet).toHaveBeenLastCalledWith("Printer", 5, { a: 1 }, expect.anything());
+  const written = (await lines()).find((line) => line.includes("Printer 5"))!.split("\t");
+  expect(written.slice(1)).toEqual([sessionId, "WARN", "Printer 5 [object Object] [object]"]);
+  expect(Math.abs(Date.parse(written[0]!) - Date.now())).toBeLessThan(5000);
+  expect(quiet).toHaveBeenCalledWith("Printer", 5, { a: 1 }, expect.anything());
 });
 
 test("An export that is too long loses its first lines, and starts with a whole one", async () => {
