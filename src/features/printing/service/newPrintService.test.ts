@@ -122,6 +122,8 @@ test("an order that is accepted before the menu has come is printed whole rather
 });
 
 test("at noon a dozen tickets wait for one printer, and all come out", async () => {
+  const { setTimeout: inTime } = hostTimer;
+  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms / 2, task)); // pauses and limits alike
   const manager = await terminal("1001");
   const orders = Array.from({ length: 12 }, newOrder);
   await Promise.all(orders.map((order) => manager.print.printOrder(request(), order, signal)));
