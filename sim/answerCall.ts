@@ -54,18 +54,23 @@ export async function underRules(
 
 interface BackendCall {
   readonly caller: Caller | Visitor;
-  readonly operation: string;
-  readonly method: Method<unknown, unknown>;
+  /** The method's name on the wire. */
+  readonly name: Json;
   readonly params: Json;
-  /** The subjects' answer to this method, if there is one yet. */
-  readonly handler: unknown;
+  readonly methods: { readonly [operation: string]: Method<unknown, unknown> };
+  /** The subjects' answers by operation, as far as there are any yet. */
+  readonly answers: { readonly [operation: string]: unknown };
 }
 
 /** Reads the request and writes the answer with the method's own schemas. */
-export function answerCall(
-  { caller, operation, method, params, handler }: BackendCall,
+export async function answerCall(
+  { caller, name, params, methods, answers }: BackendCall,
   wording: Wording,
 ): Promise<Reply | undefined> {
+  const found = Object.entries(methods).find(([, method]) => method.name === name);
+  if (!found) return wording.refusal(-32601, `There is no method ${JSON.stringify(name)}`);
+  const [operation, method] = found;
+  const handler = answers[operation];
   const { world } = caller;
   const call = recordCall(world, { staff: "staff" in caller ? caller.staff.name : undefined, name: operation, params });
   const refuse = (code: number, message: string): Reply => {

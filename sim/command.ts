@@ -1,4 +1,4 @@
-import { bool, DecodeError, isObject, make, number, plain, record, string } from "../src/core/schema.ts";
+import { bool, DecodeError, enumeration, isObject, make, number, plain, record, string } from "../src/core/schema.ts";
 import type { Json, Schema, TypeOf } from "../src/core/schema.ts";
 import type { World } from "./world.ts";
 
@@ -37,19 +37,18 @@ export const switchField = (value: boolean): Field<boolean> => ({
   schema: orElse(bool, value),
   input: { kind: "switch", value },
 });
-/** One of a list, which may depend on the world; `blank` says what happens without a choice. */
+/** One of a list that depends on the world; `blank` says what happens without a choice. */
 export const choiceField = <T extends string | number>(
   schema: Schema<T>,
   blank: string,
-  options: readonly NoInfer<T>[] | ((world: World) => readonly (readonly [value: T, label: string])[]),
+  options: (world: World) => readonly (readonly [value: T, label: string])[],
 ): Field<T | undefined> => ({
   schema: orElse(schema, undefined),
-  input: {
-    kind: "choice",
-    blank,
-    options: typeof options === "function" ? options : () => options.map((option) => [option, String(option)]),
-  },
+  input: { kind: "choice", blank, options },
 });
+/** One of these words. */
+export const optionField = <const W extends string>(blank: string, words: readonly W[]): Field<W | undefined> =>
+  choiceField(enumeration(words), blank, () => words.map((word) => [word, word]));
 /** Any JSON, null included. */
 export const jsonField: Field<{ readonly json: Json } | undefined> = {
   schema: make<{ readonly json: Json } | undefined>({

@@ -1,4 +1,4 @@
-import { additiveSum, moneyFromNumber } from "../src/core/money.ts";
+import { additiveSum, moneyFromNumber, noMoney } from "../src/core/money.ts";
 import type { Money } from "../src/core/money.ts";
 import type {
   DeliveryJob,
@@ -13,7 +13,6 @@ import { distanceBetween } from "./customers.ts";
 import type { Table } from "./table.ts";
 import type { World } from "./world.ts";
 
-const zero = moneyFromNumber(0);
 export const nextId = (table: Table<number, unknown>, first: number): number =>
   Math.max(first, ...table.entries().map(([id]) => id + 1));
 
@@ -40,7 +39,7 @@ export function addDeliveryJob(
     id: DeliveryJobId(nextId(world.deliveryJobs, 31_000)),
     index: 0,
     note: undefined,
-    paymentDue: zero,
+    paymentDue: noMoney,
     paymentMethod: { tag: "Cash" },
     status: { tag: "Awaiting" },
     tripRef: undefined,
@@ -101,7 +100,7 @@ export function deliveredStatus(
   { now }: World,
   { paymentDue, paymentMethod: method }: DeliveryJob,
 ): Extract<DeliveryStatus, { readonly tag: "Delivered" }> {
-  const paid = (tag: DeliveryPaymentMethod["tag"]): Money => (method.tag === tag ? paymentDue : zero);
+  const paid = (tag: DeliveryPaymentMethod["tag"]): Money => (method.tag === tag ? paymentDue : noMoney);
   return {
     tag: "Delivered",
     completedAt: now(),
@@ -117,7 +116,7 @@ export function deliveredStatus(
 export function deliveryPaymentOf({ paymentMethod, splitPaymentInfo }: OrderInfo): DeliveryPaymentMethod {
   if (paymentMethod === "Card" || paymentMethod === "BankTransfer") return { tag: paymentMethod };
   if (paymentMethod !== "CashAndCard") return { tag: "Cash" };
-  const { cardAmount = zero, cashAmount = zero } = splitPaymentInfo ?? {};
+  const { cardAmount = noMoney, cashAmount = noMoney } = splitPaymentInfo ?? {};
   return { tag: "Mixed", cardAmount, cashAmount };
 }
 const isPaid = ({ paymentMethod }: OrderInfo): boolean => paymentMethod === "Online" || paymentMethod === "Prepaid";
@@ -139,7 +138,7 @@ export function deliverOrder(world: World, order: OrderInfo): void {
       name: customer.name,
       phone: customer.phone,
     },
-    paymentDue: isPaid(order) ? zero : total,
+    paymentDue: isPaid(order) ? noMoney : total,
     paymentMethod: deliveryPaymentOf(order),
     restaurantId,
     value: total,

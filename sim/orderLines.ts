@@ -1,4 +1,4 @@
-import { additiveSum, scale, sub } from "../src/core/money.ts";
+import { noMoney, scale } from "../src/core/money.ts";
 import type { Money } from "../src/core/money.ts";
 import { multiSetFromFoldable, multiSetInsert, multiSetRemove } from "../src/core/multiSet.ts";
 import type { MenuEntityId } from "../src/core/uuid.ts";
@@ -10,7 +10,7 @@ import { modifierSectionItems } from "../src/features/cart/menuLookup.ts";
 import type { CartProductKey } from "../src/model/menu/cartKeys.ts";
 import type { Catalogue } from "../src/model/menu/catalogue.ts";
 import { FatalError } from "../src/model/menu/conversionErrors.ts";
-import type { DiscountInfo, ItemDescription, ItemInfo } from "../src/model/orders/item.ts";
+import type { ItemDescription, ItemInfo } from "../src/model/orders/item.ts";
 import { entities } from "./menuParts.ts";
 
 /** A dish as somebody orders it. */
@@ -23,10 +23,7 @@ export interface Wish {
   readonly added?: readonly MenuEntityId[];
   readonly removed?: readonly MenuEntityId[];
   readonly note?: string | undefined;
-  readonly discounts?: readonly DiscountInfo[];
 }
-
-const sumOf = (list: readonly { readonly value: Money }[]): Money => additiveSum(list.map(({ value }) => value));
 
 /** The dish in the form of a cart line. */
 export function cartKeyOf(
@@ -66,7 +63,7 @@ export function dishLine(catalogue: Catalogue, env: MenuEnv, wish: Wish): ItemIn
 export const productLine = (
   catalogue: Catalogue,
   product: OrderProduct,
-  more: Pick<Wish, "quantity" | "note" | "discounts">,
+  more: Pick<Wish, "quantity" | "note">,
 ): ItemInfo => lineOf(product.name, product.unitPrice, { ...more, description: descriptionOf(catalogue, product) });
 
 /** An order holds names where the conversion has identifiers too. */
@@ -115,24 +112,22 @@ export function lineOf(
     description,
     quantity = 1,
     note,
-    discounts = [],
     role = "Main",
-  }: Pick<ItemInfo, "description"> & Pick<Wish, "quantity" | "note" | "discounts"> & Partial<Pick<ItemInfo, "role">>,
+  }: Pick<ItemInfo, "description"> & Pick<Wish, "quantity" | "note"> & Partial<Pick<ItemInfo, "role">>,
 ): ItemInfo {
-  const subtotal = scale(quantity, unitPrice);
-  const totalDiscount = sumOf(discounts);
+  const total = scale(quantity, unitPrice);
   return {
     description,
-    discounts,
+    discounts: [],
     itemInfoId: undefined,
     itemLifecycle: undefined,
     name,
     note,
     quantity,
     role,
-    subtotal,
-    total: sub(subtotal, totalDiscount),
-    totalDiscount,
+    subtotal: total,
+    total,
+    totalDiscount: noMoney,
     unitPrice,
   };
 }

@@ -1,5 +1,4 @@
 import { services } from "../src/backend/methods.ts";
-import type { Method } from "../src/backend/methods.ts";
 import { json } from "../src/core/containers.ts";
 import { readJsonText } from "../src/core/jsonText.ts";
 import { answerCall } from "./answerCall.ts";
@@ -20,11 +19,5 @@ const wording: Wording = {
 export async function answerService(caller: Caller, name: string, body: string): Promise<Reply | undefined> {
   const params = readJsonText(json, body);
   if (!params.ok) return wording.refusal(-32602, `The body of ${name} is not JSON`);
-  const table: { readonly [operation: string]: Method<unknown, unknown> } = services;
-  const handlers: { readonly [operation: string]: unknown } = serviceAnswers;
-  for (const [operation, method] of Object.entries(table)) {
-    if (method.name !== name) continue;
-    return answerCall({ caller, operation, method, params: params.value, handler: handlers[operation] }, wording);
-  }
-  return wording.refusal(-32601, `There is no method ${JSON.stringify(name)}`);
+  return answerCall({ caller, name, params: params.value, methods: services, answers: serviceAnswers }, wording);
 }

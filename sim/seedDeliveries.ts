@@ -1,6 +1,6 @@
 import { addDays } from "../src/core/day.ts";
 import { businessDate, localDateTimeToUtc } from "../src/core/localDateTime.ts";
-import { add, moneyFromNumber, sub } from "../src/core/money.ts";
+import { add, moneyFromNumber } from "../src/core/money.ts";
 import type { Money } from "../src/core/money.ts";
 import { addMilliseconds } from "../src/core/utcTime.ts";
 import type { UTCTime } from "../src/core/utcTime.ts";
@@ -276,7 +276,7 @@ function fillAccounts(world: World): void {
   enter(tomasz, 49, zloty(86), tripPayments("CardPaymentsConfirmation"));
   enter(tomasz, 27, zloty(60), { tag: "Expense" }, "Paliwo");
   enter(tomasz, 26, zloty(-18), { tag: "SettlementKind" }, "Obiad");
-  enter(tomasz, 4, sub(zloty(0), zloty(50)), { tag: "Loan" });
+  enter(tomasz, 4, zloty(-50), { tag: "Loan" });
   enter(tomasz, 2, zloty(100), { tag: "Deposit" }, "Utarg z wczoraj");
   enter(kasia, 20, zloty(-95), tripPayments("CashPayments", 95));
   enter(kasia, 3, zloty(30), { tag: "SettlementCash" });

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { buffer } from "node:stream/consumers";
 import type { WebSocket } from "ws";
 import { liveQueryPath } from "../src/backend/liveQueryProtocol.ts";
 import { decodeJsonText } from "../src/core/jsonText.ts";
@@ -91,17 +92,11 @@ function visitOf(request: IncomingMessage, body: Buffer): Visit {
   return { method: request.method ?? "GET", url, headers: request.headers, body };
 }
 
-async function bodyOf(request: IncomingMessage): Promise<Buffer> {
-  const pieces: Buffer[] = [];
-  for await (const piece of request) pieces.push(piece as Buffer);
-  return Buffer.concat(pieces);
-}
-
 /** Answers a request to the simulated world, whichever protocol it speaks. */
 export async function answerRequest(world: World, request: IncomingMessage, response: ServerResponse): Promise<void> {
   let reply: Reply | undefined;
   try {
-    reply = await answer(world, visitOf(request, await bodyOf(request)));
+    reply = await answer(world, visitOf(request, await buffer(request)));
   } catch (error) {
     console.error(error);
     reply = { status: 500, json: { message: String(error) } };

@@ -53,8 +53,6 @@ export interface Notice {
   readonly message: string;
   readonly action: { readonly caption: string; readonly url: string } | undefined;
   readonly alarm: boolean;
-  /** Empty: for every terminal. */
-  readonly terminals: readonly number[];
 }
 
 /** What a coupon's code is good for. */

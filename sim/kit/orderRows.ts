@@ -1,7 +1,6 @@
 import { unsafeDecode } from "../../src/core/schema.ts";
 import type { TZLabel } from "../../src/core/localDateTime.ts";
 import type { UTCTime } from "../../src/core/utcTime.ts";
-import { text } from "../../src/fennic/dom/builder.ts";
 import { constDyn } from "../../src/fennic/dynamic.ts";
 import { orderListRow } from "../../src/features/orders/orderListRow.ts";
 import { orderRowCell } from "../../src/features/orders/orderRowCell.ts";
@@ -40,7 +39,6 @@ const rows = (withKdsIndicators: boolean) => (): void => {
       orderListRow({ ...env, order, withKdsIndicators });
       if (order !== delivered) return;
       orderRowCell("delivery", () => staticStatusWithText("StatusProgress", "On the way, trip 17"));
-      orderRowCell("driver", () => text("Piotr Zieliński"));
     },
   });
 };

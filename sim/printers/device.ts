@@ -1,3 +1,5 @@
+import type { AddressInfo, Server } from "node:net";
+
 /** What can be wrong with a device. */
 export interface Faults {
   /** The port is closed. */
@@ -78,12 +80,38 @@ export function faultTexts(faults: Faults): readonly string[] {
 /** Something with a port on this machine. */
 export abstract class Device {
   #faults = noFaults;
+  #server: Server | undefined;
+  #port: number;
 
-  abstract readonly port: number;
-  protected abstract readonly isOpen: boolean;
+  /** With port 0 the system chooses one at the first `open`. */
+  constructor(port: number) {
+    this.#port = port;
+  }
+  get port(): number {
+    return this.#port;
+  }
+  protected abstract newServer(): Server;
+  protected abstract endConnections(server: Server): void;
+
   /** Fails when the port is in use. */
-  abstract open(): Promise<this>;
-  abstract close(): Promise<void>;
+  async open(): Promise<this> {
+    const server = this.newServer();
+    await new Promise<void>((resolve, reject) => {
+      server.once("error", reject);
+      server.listen(this.#port, "127.0.0.1", resolve);
+    });
+    this.#server = server;
+    this.#port = (server.address() as AddressInfo).port;
+    return this;
+  }
+  async close(): Promise<void> {
+    const server = this.#server;
+    if (server === undefined) return;
+    this.#server = undefined;
+    const closed = new Promise((resolve) => server.close(resolve));
+    this.endConnections(server);
+    await closed;
+  }
 
   get faults(): Faults {
     return this.#faults;
@@ -92,7 +120,7 @@ export abstract class Device {
   async setFaults(faults: Partial<Faults>): Promise<void> {
     this.#faults = { ...noFaults, ...faults };
     if (this.#faults.off) await this.close();
-    else if (!this.isOpen) await this.open();
+    else if (!this.#server) await this.open();
   }
   /** What is wrong in this way. If something is, that was one of the `times`. */
   strike<F extends keyof Faults>(name: F): Faults[F] {

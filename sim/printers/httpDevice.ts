@@ -1,6 +1,6 @@
 import { createServer } from "node:http";
-import type { IncomingMessage, Server } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { Server } from "node:http";
+import { text } from "node:stream/consumers";
 import { Device } from "./device.ts";
 
 export interface HttpRequest {
@@ -14,35 +14,18 @@ export interface HttpAnswer {
   readonly body: string;
 }
 
-async function bodyOf(request: IncomingMessage): Promise<string> {
-  const pieces: Buffer[] = [];
-  for await (const piece of request) pieces.push(piece as Buffer);
-  return String(Buffer.concat(pieces));
-}
-
 /** A device that answers HTTP requests. */
 export class HttpDevice extends Device {
   readonly #answer: (request: HttpRequest) => HttpAnswer | Promise<HttpAnswer>;
-  #server: Server | undefined;
-  #port: number;
 
-  /** With port 0 the system chooses one at the first `open`. */
   constructor(port: number, answer: (request: HttpRequest) => HttpAnswer | Promise<HttpAnswer>) {
-    super();
-    this.#port = port;
+    super(port);
     this.#answer = answer;
   }
-  get port(): number {
-    return this.#port;
-  }
-  protected get isOpen(): boolean {
-    return this.#server !== undefined;
-  }
-
-  async open(): Promise<this> {
-    const server = createServer((request, response) => {
+  protected newServer(): Server {
+    return createServer((request, response) => {
       const { method = "GET", url: path = "/" } = request;
-      void bodyOf(request)
+      void text(request)
         .then((body) => this.answer({ method, path, body }))
         .then(
           (answer) => {
@@ -52,21 +35,9 @@ export class HttpDevice extends Device {
           (error: unknown) => response.writeHead(500).end(String(error)),
         );
     });
-    await new Promise<void>((resolve, reject) => {
-      server.once("error", reject);
-      server.listen(this.#port, "127.0.0.1", resolve);
-    });
-    this.#server = server;
-    this.#port = (server.address() as AddressInfo).port;
-    return this;
   }
-  async close(): Promise<void> {
-    const server = this.#server;
-    if (server === undefined) return;
-    this.#server = undefined;
-    const closed = new Promise((resolve) => server.close(resolve));
+  protected endConnections(server: Server): void {
     server.closeAllConnections();
-    await closed;
   }
 
   /** Undefined: the connection breaks. */

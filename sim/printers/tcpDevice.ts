@@ -1,5 +1,5 @@
 import { createServer } from "node:net";
-import type { AddressInfo, Server, Socket } from "node:net";
+import type { Server, Socket } from "node:net";
 import { Device } from "./device.ts";
 
 /** What a device does with the bytes of one connection. */
@@ -22,43 +22,27 @@ export const simulatedDeviceAt = (host: string, port: number): TcpDevice | undef
 export class TcpDevice extends Device {
   readonly #connect: (send: (bytes: Uint8Array) => void) => Receiver;
   readonly #sockets = new Set<Socket>();
-  #server: Server | undefined;
-  #port: number;
   #served: Promise<unknown> = Promise.resolve();
   #admitted: Promise<unknown> = Promise.resolve();
 
-  /** With port 0 the system chooses one at the first `open`. */
   constructor(port: number, connect: (send: (bytes: Uint8Array) => void) => Receiver) {
-    super();
-    this.#port = port;
+    super(port);
     this.#connect = connect;
   }
-  get port(): number {
-    return this.#port;
+  protected newServer(): Server {
+    return createServer((socket) => void this.serve(socket));
   }
-  protected get isOpen(): boolean {
-    return this.#server !== undefined;
+  protected endConnections(): void {
+    for (const socket of this.#sockets) socket.destroy();
   }
-
-  async open(): Promise<this> {
-    const server = createServer((socket) => void this.serve(socket));
-    await new Promise<void>((resolve, reject) => {
-      server.once("error", reject);
-      server.listen(this.#port, "127.0.0.1", resolve);
-    });
-    this.#server = server;
-    this.#port = (server.address() as AddressInfo).port;
-    devices.set(this.#port, this);
+  override async open(): Promise<this> {
+    await super.open();
+    devices.set(this.port, this);
     return this;
   }
-  async close(): Promise<void> {
-    const server = this.#server;
-    if (server === undefined) return;
-    this.#server = undefined;
-    if (devices.get(this.#port) === this) devices.delete(this.#port);
-    const closed = new Promise((resolve) => server.close(resolve));
-    for (const socket of this.#sockets) socket.destroy();
-    await closed;
+  override async close(): Promise<void> {
+    if (devices.get(this.port) === this) devices.delete(this.port);
+    await super.close();
   }
 
   /**

@@ -1,5 +1,5 @@
 import { moneyFromNumber } from "../../src/core/money.ts";
-import { enumeration, int } from "../../src/core/schema.ts";
+import { int } from "../../src/core/schema.ts";
 import { addMilliseconds } from "../../src/core/utcTime.ts";
 import { services } from "../../src/backend/methods.ts";
 import { courierProvider, ExternalDeliveryId, hasGivenUp } from "../../src/model/delivery/externalCourier.ts";
@@ -8,7 +8,7 @@ import type {
   ExternalCourierInfo,
   ExternalCourierState,
 } from "../../src/model/delivery/externalCourier.ts";
-import { choiceField, command, refuse } from "../command.ts";
+import { choiceField, command, optionField, refuse } from "../command.ts";
 import { changeJob, nextId } from "../deliveryJobs.ts";
 import { serviceRefusal } from "../subject.ts";
 import type { Subject } from "../subject.ts";
@@ -110,7 +110,7 @@ export const couriers: Subject = {
               `${info.providerName}, order ${orderId}, ${info.state.tag}`,
             ]),
         ),
-        state: choiceField(enumeration(stateNames), "the next one", stateNames),
+        state: optionField("the next one", stateNames),
       },
       (world, { job: id, state }) => {
         const booked = id === undefined ? world.courierJobs.all().at(-1) : world.courierJobs.get(id);

@@ -1,7 +1,7 @@
-import { enumeration, optional, record, string } from "../../src/core/schema.ts";
+import { optional, record, string } from "../../src/core/schema.ts";
 import { decodeJsonText } from "../../src/core/jsonText.ts";
 import { deviceChecks } from "../../src/device/mobileDevice.ts";
-import { choiceField, command, switchField } from "../command.ts";
+import { command, optionField, switchField } from "../command.ts";
 import { changeHosts, serveHostPage, tellPages } from "../hosts/hostPages.ts";
 import { hostScript } from "../hosts/hostScript.ts";
 import { callFaults, phoneButtons } from "../hosts/hostState.ts";
@@ -43,7 +43,7 @@ export const devices: Subject = {
   commands: {
     pressButton: command(
       "Somebody uses the phone: back, away, back in front",
-      { button: choiceField(enumeration(phoneButtons), "backbutton", phoneButtons) },
+      { button: optionField("backbutton", phoneButtons) },
       (world, { button = "backbutton" }) => {
         const count = tellPages(world, { tag: "Button", button }, ({ host }) => host === "android" || host === "ios");
         return `${button} on ${pagesText(count)}`;
@@ -56,7 +56,7 @@ export const devices: Subject = {
     changePhoneSetting: command(
       "A phone's setting goes wrong, or right again",
       {
-        problem: choiceField(enumeration(deviceChecks), "isNotificationPermissionDenied", deviceChecks),
+        problem: optionField("isNotificationPermissionDenied", deviceChecks),
         on: switchField(true),
       },
       (world, { problem = "isNotificationPermissionDenied", on }) => {
@@ -68,8 +68,8 @@ export const devices: Subject = {
     bluetoothFault: command(
       "Calls of the phone's Bluetooth misbehave",
       {
-        call: choiceField(enumeration(bluetoothCalls), "connect", bluetoothCalls),
-        fault: choiceField(enumeration(callFaults), "all calls work again", callFaults),
+        call: optionField("connect", bluetoothCalls),
+        fault: optionField("all calls work again", callFaults),
       },
       (world, { call = "connect", fault }) => {
         changeHosts(world, { bluetooth: fault ? { ...world.hostState.bluetooth, [call]: fault } : {} });
@@ -79,7 +79,7 @@ export const devices: Subject = {
     ),
     publishUpgrade: command(
       "A newer version of the terminal is there",
-      { on: switchField(true), onPhones: choiceField(enumeration(updates), "works", updates) },
+      { on: switchField(true), onPhones: optionField("works", updates) },
       (world, { on, onPhones = "works" }) => {
         changeHosts(world, { isUpgradeReady: on, packageUpdate: onPhones });
         return on ? "Terminals ask when they start, and every four hours" : "All terminals are up to date";

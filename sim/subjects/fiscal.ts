@@ -1,12 +1,11 @@
-import { enumeration } from "../../src/core/schema.ts";
-import { choiceField, command } from "../command.ts";
+import { command, optionField } from "../command.ts";
 import { fiscalDeviceNames } from "../printers/fiscalMemory.ts";
 import { registerAccount } from "../printers/fiscalRegister.ts";
 import { FiscalWorks } from "../printers/fiscalWorks.ts";
 import type { Subject } from "../subject.ts";
 import { changeOrder, orderOf } from "./orders.ts";
 
-const deviceField = choiceField(enumeration(fiscalDeviceNames), "posnet", fiscalDeviceNames);
+const deviceField = optionField("posnet", fiscalDeviceNames);
 
 /** What the backend knows of fiscal receipts, and what somebody does at the devices themselves. */
 export const fiscal: Subject = {

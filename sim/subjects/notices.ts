@@ -5,20 +5,17 @@ import type { Notice, World } from "../world.ts";
 
 /** The notices as entries of the headless CMS. */
 const asEntries = (world: World): Json =>
-  world.notices.all().map(({ message, action, alarm, terminals }: Notice) => ({
+  world.notices.all().map(({ message, action, alarm }: Notice) => ({
     alert: message,
     action: action ?? null,
-    affectedVentarroTerminals: terminals,
+    affectedVentarroTerminals: [],
     alarm,
     iconCodepoint: null,
   }));
 
 /** The feed knows one notice for everybody: the latest. */
 function asFeed(world: World): Reply {
-  const notice = world.notices
-    .all()
-    .filter(({ terminals }) => terminals.length === 0)
-    .at(-1);
+  const notice = world.notices.all().at(-1);
   if (notice === undefined) return { json: {} };
   const { message, action, alarm } = notice;
   return { json: { "html-en": message, alarm, ...(action && { "action-en": action.caption, actionUrl: action.url }) } };
@@ -42,7 +39,7 @@ export const notices: Subject = {
       (world, { message, button, url, alarm }) => {
         const number = 1 + Math.max(0, ...world.notices.entries().map(([key]) => key));
         const action = button && url ? { caption: button, url } : undefined;
-        world.notices.set(number, { message, action, alarm, terminals: [] });
+        world.notices.set(number, { message, action, alarm });
         return "Terminals show it within a minute";
       },
     ),

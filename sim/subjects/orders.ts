@@ -1,5 +1,4 @@
 import { additiveSum, sub } from "../../src/core/money.ts";
-import { enumeration } from "../../src/core/schema.ts";
 import { addMilliseconds } from "../../src/core/utcTime.ts";
 import { IntegrationId, OrderId } from "../../src/model/ids.ts";
 import type {
@@ -12,7 +11,7 @@ import type {
 import type { ItemInfo, ItemInfoId } from "../../src/model/orders/item.ts";
 import type { OrderInfo } from "../../src/model/orders/orderInfo.ts";
 import { isAwaitingConfirmation, isCurrent } from "../../src/model/orders/orderQuestions.ts";
-import { choiceField, command, refuse, textField } from "../command.ts";
+import { choiceField, command, optionField, refuse, textField } from "../command.ts";
 import { cancelDelivery, changeJob, deliverOrder, deliveryPaymentOf, jobsOfOrder } from "../deliveryJobs.ts";
 import type { Caller, Subject } from "../subject.ts";
 import { requirePin, RpcRefusal } from "../subject.ts";
@@ -228,7 +227,7 @@ export const orders: Subject = {
       "Another terminal accepts or rejects an order",
       {
         order: orderField(isAwaitingConfirmation),
-        decision: choiceField(enumeration(["accept", "reject"]), "accept", ["accept", "reject"]),
+        decision: optionField("accept", ["accept", "reject"]),
       },
       (world, { order: id, decision }) => {
         const order = chosenOrder(world, id, isAwaitingConfirmation);
@@ -250,7 +249,7 @@ export const orders: Subject = {
       "An accepted order gains or loses a dish",
       {
         order: orderField(isCurrent),
-        change: choiceField(enumeration(["add", "delete"]), "add", ["add", "delete"]),
+        change: optionField("add", ["add", "delete"]),
       },
       (world, { order: id, change }) => {
         const order = chosenOrder(world, id, isCurrent);

@@ -1,6 +1,5 @@
 import { utcToLocalDateTime } from "../../src/core/localDateTime.ts";
-import { additiveNegate, additiveSum, moneyFromNumber } from "../../src/core/money.ts";
-import { enumeration } from "../../src/core/schema.ts";
+import { additiveNegate, additiveSum, moneyFromNumber, noMoney } from "../../src/core/money.ts";
 import { addMilliseconds } from "../../src/core/utcTime.ts";
 import type { UTCTime } from "../../src/core/utcTime.ts";
 import { UUID } from "../../src/core/uuid.ts";
@@ -16,7 +15,7 @@ import { orderDeliveryPrice } from "../../src/model/orders/orderQuestions.ts";
 import type { OrderOrigin } from "../../src/model/orders/origin.ts";
 import type { ExternalId } from "../../src/model/orders/sideRecords.ts";
 import type { RestaurantInfo } from "../../src/model/staff/staffInfo.ts";
-import { choiceField, command, optionalNumberField, refuse, textField } from "../command.ts";
+import { choiceField, command, optionalNumberField, optionField, refuse, textField } from "../command.ts";
 import { customers, deliveryZoneAt, distanceBetween } from "../customers.ts";
 import type { Customer } from "../customers.ts";
 import { dishLine, lineOf } from "../orderLines.ts";
@@ -24,8 +23,6 @@ import type { Wish } from "../orderLines.ts";
 import type { Subject } from "../subject.ts";
 import { pick } from "../world.ts";
 import type { World } from "../world.ts";
-
-const zero = moneyFromNumber(0);
 
 /** What is wanted of a new order; the world chooses the rest. */
 export interface OrderWishes {
@@ -149,9 +146,9 @@ export function placeOrder(world: World, wishes: OrderWishes = {}): OrderInfo {
   });
   const lines = [...dishes.map((wish) => dishLine(menu.catalogue, env, wish)), ...packaging];
   const items = lines.map((line, groupIndex) => [{ ...line, itemInfoId: { groupIndex, itemIndex: 0 } }]);
-  const tip = wishes.fields?.tip?.contents ?? zero;
+  const tip = wishes.fields?.tip?.contents ?? noMoney;
   const reductions = discounts.map(({ value }) => additiveNegate(value));
-  const deliveryPrice = orderDeliveryPrice({ fulfillmentMethod }) ?? zero;
+  const deliveryPrice = orderDeliveryPrice({ fulfillmentMethod }) ?? noMoney;
   const parts = [...items.flat().map(({ total }) => total), ...reductions, deliveryPrice, tip];
   const isGuest = tag === "DineIn";
   const earlier = world.orders.all().filter((order) => order.customer.phone === customer.phone);
@@ -252,8 +249,8 @@ export const ordering: Subject = {
       "An online order comes in",
       {
         restaurant: restaurantField,
-        origin: choiceField(enumeration(Object.keys(origins)), "the web site", Object.keys(origins)),
-        fulfillment: choiceField(enumeration(fulfillments), "at random", fulfillments),
+        origin: optionField("the web site", Object.keys(origins)),
+        fulfillment: optionField("at random", fulfillments),
         inMinutes: optionalNumberField,
         note: textField(),
       },

@@ -1,5 +1,5 @@
-import { array, enumeration, string } from "../../src/core/schema.ts";
-import { choiceField, command, jsonField, refuse, switchField, textField } from "../command.ts";
+import { array, string } from "../../src/core/schema.ts";
+import { command, jsonField, optionField, refuse, switchField, textField } from "../command.ts";
 import { changeHosts, newPush, tellPages } from "../hosts/hostPages.ts";
 import type { Subject } from "../subject.ts";
 import { decodeJsonValue } from "../../src/core/jsonText.ts";
@@ -30,7 +30,7 @@ export const push: Subject = {
     }),
     pushRegistration: command(
       "Terminals can't register for push messages",
-      { registration: choiceField(enumeration(registrations), "is refused", registrations) },
+      { registration: optionField("is refused", registrations) },
       (world, { registration = "is refused" }) => {
         changeHosts(world, { pushRegistration: registration });
         return `From the next start of a terminal on, the registration ${registration}`;

@@ -1,6 +1,6 @@
 import { Day } from "../../src/core/day.ts";
 import { businessDate } from "../../src/core/localDateTime.ts";
-import { add, additiveSum, moneyFromNumber } from "../../src/core/money.ts";
+import { add, additiveSum, moneyFromNumber, noMoney } from "../../src/core/money.ts";
 import type { Money } from "../../src/core/money.ts";
 import { SortedMap, SortedSet } from "../../src/core/sortedMap.ts";
 import type { RestaurantId, StaffId } from "../../src/model/ids.ts";
@@ -35,8 +35,7 @@ const categoryOf = ({ description }: ItemInfo): string =>
 
 // Settlements
 
-const zero = moneyFromNumber(0);
-const amounts = { amountCard: zero, amountCash: zero, amountOnline: zero };
+const amounts = { amountCard: noMoney, amountCash: noMoney, amountOnline: noMoney };
 
 function paid({ paymentMethod, splitPaymentInfo, total }: OrderInfo): Partial<typeof amounts> {
   switch (paymentMethod) {
@@ -48,7 +47,7 @@ function paid({ paymentMethod, splitPaymentInfo, total }: OrderInfo): Partial<ty
     case "Prepaid":
       return { amountOnline: total };
     case "CashAndCard":
-      return { amountCash: splitPaymentInfo?.cashAmount ?? total, amountCard: splitPaymentInfo?.cardAmount ?? zero };
+      return { amountCash: splitPaymentInfo?.cashAmount ?? total, amountCard: splitPaymentInfo?.cardAmount ?? noMoney };
     case "Offline":
     case "BankTransfer":
       return {};
@@ -100,7 +99,7 @@ export const reports: Subject = {
       let sales: SortedMap<ReportKey, Money> = new SortedMap(ReportKey);
       for (const { originV2: orderOrigin, paymentMethod, total } of soldOrders(caller, restaurantId, day, day)) {
         const key = { orderOrigin, paymentMethod };
-        sales = new SortedMap(ReportKey, [...sales, [key, add(sales.get(key) ?? zero, total)]]);
+        sales = new SortedMap(ReportKey, [...sales, [key, add(sales.get(key) ?? noMoney, total)]]);
       }
       const { customOrigins = [] } = caller.world.restaurants.get(restaurantId) ?? {};
       const activeOrigins = customOrigins.map((contents) => ({ tag: "Custom", contents }) as const);
@@ -110,7 +109,7 @@ export const reports: Subject = {
       const categories = new Map<string, CategorySummary>();
       for (const line of soldOrders(caller, restaurantId, from, to).flatMap(orderLines)) {
         const categoryName = categoryOf(line);
-        const { quantity, total } = categories.get(categoryName) ?? { quantity: 0, total: zero };
+        const { quantity, total } = categories.get(categoryName) ?? { quantity: 0, total: noMoney };
         categories.set(categoryName, {
           categoryName,
           quantity: quantity + line.quantity,

@@ -1,8 +1,8 @@
-import { enumeration, string } from "../../src/core/schema.ts";
+import { string } from "../../src/core/schema.ts";
 import { SortedSet } from "../../src/core/sortedMap.ts";
 import type { StaffId } from "../../src/model/ids.ts";
 import { allDevelopmentFeatures, allPermissions } from "../../src/model/staff/permissions.ts";
-import { choiceField, command, refuse, switchField } from "../command.ts";
+import { choiceField, command, optionField, refuse, switchField } from "../command.ts";
 import type { Subject } from "../subject.ts";
 import { RpcRefusal } from "../subject.ts";
 import type { StaffMember, World } from "../world.ts";
@@ -87,7 +87,7 @@ export const staff: Subject = {
   commands: {
     changeStaff: command(
       "Somebody gains or loses a right",
-      { staff: staffField, right: choiceField(enumeration(rights), "isOrderManager", rights), on: switchField(true) },
+      { staff: staffField, right: optionField("isOrderManager", rights), on: switchField(true) },
       (world, { staff, right = "isOrderManager", on }) => {
         const { info, name } = staffNamed(world, staff);
         changeRight(world, info.staffId, right, on);
@@ -98,7 +98,7 @@ export const staff: Subject = {
       "A restaurant's feature is switched on or off",
       {
         restaurant: restaurantField,
-        feature: choiceField(enumeration(switches), "posEnabled", switches),
+        feature: optionField("posEnabled", switches),
         on: switchField(false),
       },
       (world, { restaurant, feature = "posEnabled", on }) => {

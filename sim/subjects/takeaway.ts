@@ -1,9 +1,9 @@
 import { decodeJsonText } from "../../src/core/jsonText.ts";
-import { enumeration, int, number, record, unsafeDecode } from "../../src/core/schema.ts";
+import { int, number, record, unsafeDecode } from "../../src/core/schema.ts";
 import type { JsonObject } from "../../src/core/schema.ts";
 import { ExternalSourceName, RestaurantId } from "../../src/model/ids.ts";
 import type { OrderInfo } from "../../src/model/orders/orderInfo.ts";
-import { choiceField, command, jsonField, optionalNumberField, refuse, switchField, textField } from "../command.ts";
+import { command, jsonField, optionalNumberField, optionField, refuse, switchField, textField } from "../command.ts";
 import { changeHosts } from "../hosts/hostPages.ts";
 import { serveWebSockets } from "../hosts/webSocketShell.ts";
 import { isOwnOrigin } from "../ownOrigin.ts";
@@ -103,7 +103,7 @@ export const takeaway: Subject = {
     }),
     sendRelayEnvelope: command(
       "The relay service sends something to the portal's programs",
-      { to: choiceField(enumeration(["TConnect", "Takeaway"]), "both", ["TConnect", "Takeaway"]), payload: jsonField },
+      { to: optionField("both", ["TConnect", "Takeaway"]), payload: jsonField },
       (world, { to, payload }) => {
         const envelope: JsonObject = {
           source: "Moraine",
@@ -117,8 +117,8 @@ export const takeaway: Subject = {
     disturbRelay: command(
       "One of the programs around the relay fails",
       {
-        who: choiceField(enumeration(parties), "gateway", parties),
-        fault: choiceField(enumeration(faults), "loses its connections", faults),
+        who: optionField("gateway", parties),
+        fault: optionField("loses its connections", faults),
         code: optionalNumberField,
       },
       (world, { who = "gateway", fault = "loses its connections", code }) => {

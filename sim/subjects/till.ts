@@ -1,6 +1,6 @@
 import { dayOf } from "../../src/core/day.ts";
 import { leadingTenDigits } from "../../src/form/validations.ts";
-import { additiveNegate, additiveSum, moneyFromNumber, sub } from "../../src/core/money.ts";
+import { additiveNegate, additiveSum, noMoney, sub } from "../../src/core/money.ts";
 import type { Money } from "../../src/core/money.ts";
 import { utcToLocalDateTime } from "../../src/core/localDateTime.ts";
 import type { UTCTime } from "../../src/core/utcTime.ts";
@@ -35,8 +35,6 @@ import { allPromotions } from "./coupons.ts";
 import { changeOrder, decideOrder, nextGroupIndex, orderOf, staffDecision } from "./orders.ts";
 import { placeOrder } from "./placeOrder.ts";
 import { deliveryInfoAt } from "./addresses.ts";
-
-const zero = moneyFromNumber(0);
 
 /** The lines that one line of the cart becomes: a combo has one for each of its dishes. */
 function linesOf(menu: MenuDocument, env: MenuEnv, { note, productKey: key, quantity }: ProductItem) {
@@ -109,8 +107,8 @@ const freebies = (at: Circumstances, { promotionalItems }: CheckoutRequest): rea
 
 function discountsOf(at: Circumstances, request: CheckoutRequest, goods: Money): readonly DiscountInfo[] {
   const granted = request.promotionalItems.flatMap((item): readonly DiscountInfo[] => {
-    const { input, value = zero } = item;
-    if (value === zero || input.tag === "FreeProductInput") return [];
+    const { input, value = noMoney } = item;
+    if (value === noMoney || input.tag === "FreeProductInput") return [];
     const promotion = promotionOf(at, item);
     const name = promotion ? localizedTextFor("PL", promotion.name) : "Promocja";
     return [{ name, description: "", value: additiveNegate(value) }];
@@ -139,7 +137,7 @@ function fulfillmentOf({ restaurant }: Circumstances, request: CheckoutRequest, 
   return {
     tag: "Delivery",
     deliveryAddress,
-    deliveryCost: asked ?? (isFree ? zero : (info?.deliveryCost ?? zero)),
+    deliveryCost: asked ?? (isFree ? noMoney : (info?.deliveryCost ?? noMoney)),
     deliveryZoneName: info?.zoneName,
     distanceFromRestaurant: info?.distance,
   };
@@ -166,7 +164,7 @@ function check(at: Circumstances, request: CheckoutRequest, origin = request.ori
   const reduced = sub(goods, additiveSum(discounts.map(({ value }) => value)));
   const fulfillmentMethod = fulfillmentOf(at, request, reduced);
   const packaging = tag === "DineIn" ? [] : boxes(at, request);
-  const delivery = fulfillmentMethod.tag === "Delivery" ? fulfillmentMethod.deliveryCost : zero;
+  const delivery = fulfillmentMethod.tag === "Delivery" ? fulfillmentMethod.deliveryCost : noMoney;
 
   const fatalErrors: CheckoutError[] = groups.flatMap(({ error }, groupIndex) =>
     error ? [{ tag: "ItemError", groupIndex, itemError: { tag: "FatalError", contents: error }, name: undefined }] : [],

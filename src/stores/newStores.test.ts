@@ -55,7 +55,7 @@ test("the stores of a session follow the restaurant until the session ends", asy
   const order = placeOrder(world);
   const restaurant = world.restaurants.all().find(({ vekCallerEnabled }) => vekCallerEnabled)!;
   ring(world, "+48600100200", restaurant.id);
-  world.notices.set(1, { message: "Late", action: undefined, alarm: false, terminals: [] });
+  world.notices.set(1, { message: "Late", action: undefined, alarm: false });
   alertStore.triggerSync();
   await stores.syncAll(new AbortController().signal);
   expect(orderStore.incomingOrders.read()[0]!.id).toBe(order.id);
