@@ -1,6 +1,6 @@
 import { onCleanup } from "../core/environment.ts";
 import type { SortedSet } from "../core/sortedMap.ts";
-import { abortable, startTask } from "../core/task.ts";
+import { abortable, scopedTasks } from "../core/task.ts";
 import { forEachDyn, uniqDyn } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { newRootEvent } from "../fennic/event.ts";
@@ -60,8 +60,7 @@ export function newDeviceSetup({ device, backend, staffInfo, use }: DeviceSetupO
   const relevant = relevantConfigurationIssues(staffInfo, use);
   const currentIssues = newRef(issueSet());
   const changed = newRootEvent<void>();
-  const scope = new AbortController();
-  onCleanup(() => scope.abort());
+  const startScoped = scopedTasks(); // the device can't forget its handlers
 
   async function verify(signal: AbortSignal): Promise<void> {
     const found: ConfigurationIssue[] = [];
@@ -72,21 +71,17 @@ export function newDeviceSetup({ device, backend, staffInfo, use }: DeviceSetupO
     currentIssues.write(issueSet(found));
     await backend.reportConfigurationIssues({ accountId: staffInfo.accountId, configurationIssues: found }, signal);
   }
-  function verifyIssues(): void {
-    const { signal } = scope;
-    if (signal.aborted) return;
-    startTask(() =>
+  const verifyIssues = (): void =>
+    startScoped((signal) =>
       verify(signal).catch((error: unknown) => {
         if (!signal.aborted) console.error("Unable to check the device's configuration", error);
       }),
     );
-  }
 
   forEachDyn(verifyIssues, relevant);
   device.onConfigurationChanged(() => {
-    if (scope.signal.aborted) return; // the device can't forget this handler
     verifyIssues();
-    changed.fire();
+    startScoped(() => changed.fire());
   });
   onCleanup(device.onResume(verifyIssues));
 

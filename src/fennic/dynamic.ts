@@ -150,6 +150,9 @@ function unlessSame(node: GraphNode): unknown {
   return node.value !== none && value !== none && node.apply(node.value as never, value as never) ? none : value;
 }
 export const uniqDyn = <T extends Plain>(dynamic: Dynamic<T>): Dynamic<T> => uniqDynBy(identical, dynamic);
+/** What `f` makes of the value; changes only when that is another one, not an equal one made anew. */
+export const mapUniqDyn = <T, U>(f: (value: T) => U, dynamic: Dynamic<T>): Dynamic<U> =>
+  uniqDynBy(identical, dynamic.map(f));
 
 // Values that accumulate until the scope ends, observed or not
 

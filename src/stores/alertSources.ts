@@ -1,10 +1,11 @@
 import { fetchCollection } from "../backend/cms.ts";
 import { exchange } from "../backend/http.ts";
 import type { Fetch } from "../backend/http.ts";
-import { either } from "../core/containers.ts";
+import { either, json } from "../core/containers.ts";
+import { decodeJsonTextMaybe } from "../core/jsonText.ts";
 import { debugLog } from "../core/log.ts";
 import { array, bool, int, isObject, optional, record, string } from "../core/schema.ts";
-import type { Json, JsonObject, Schema, TypeOf } from "../core/schema.ts";
+import type { JsonObject, Schema, TypeOf } from "../core/schema.ts";
 import { nowUTCTime } from "../core/utcTime.ts";
 import { currentLocale, localeCode } from "../i18n/locale.ts";
 import type { TerminalId } from "../model/ids.ts";
@@ -46,18 +47,10 @@ export function cmsAlerts({ fetch, url, terminalId }: CmsAlertsOptions): AlertSo
   };
 }
 
-function parseObject(body: string): JsonObject {
-  try {
-    const parsed = JSON.parse(body) as Json;
-    return isObject(parsed) ? parsed : {};
-  } catch {
-    return {};
-  }
-}
-
 /** The feed's notice in the user's language, or in English; it has one at most. */
 function readFeed(body: string): readonly AlertEntry[] {
-  const feed = parseObject(body);
+  const parsed = decodeJsonTextMaybe(json, body);
+  const feed: JsonObject = isObject(parsed) ? parsed : {};
   const textOf = (key: string): string | undefined => {
     const value = feed[key];
     return typeof value === "string" ? value : undefined;

@@ -2,7 +2,7 @@ import { Day, dayLength, startOfDay } from "../core/day.ts";
 import { businessDate } from "../core/localDateTime.ts";
 import { SortedMap } from "../core/sortedMap.ts";
 import type { UTCTime } from "../core/utcTime.ts";
-import { combine, constDyn, forEachDyn, holdUniqDynBy, uniqDyn, uniqDynBy } from "../fennic/dynamic.ts";
+import { combine, constDyn, forEachDyn, holdUniqDynBy, mapUniqDyn, uniqDyn } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import type { DeliveryJobInfo, DriverInfo, DriverLocation, Trip } from "../model/delivery/deliveryJob.ts";
 import type { StateUpdate } from "../model/delivery/deliveryRequests.ts";
@@ -50,11 +50,7 @@ export interface DeliveryStore extends LiveStore {
 export const deliveryPart = <K extends keyof DeliveryState>(
   part: K,
   { state }: Pick<DeliveryStore, "state">,
-): Dynamic<DeliveryState[K]> =>
-  uniqDynBy(
-    Object.is,
-    state.map((deliveries) => deliveries[part]),
-  );
+): Dynamic<DeliveryState[K]> => mapUniqDyn((deliveries) => deliveries[part], state);
 
 /** Runs the action while not all waiting jobs are here: now, and each time that it becomes so until the scope ends. */
 export const watchStaleDeliveries = (store: Pick<DeliveryStore, "state">, notifyStaleDelivery: () => void): void =>
@@ -62,7 +58,7 @@ export const watchStaleDeliveries = (store: Pick<DeliveryStore, "state">, notify
     (isIncomplete) => {
       if (isIncomplete) notifyStaleDelivery();
     },
-    uniqDyn(deliveryPart("staleDeliveriesAvailable", store)),
+    deliveryPart("staleDeliveriesAvailable", store),
   );
 
 // For the stores that fill it
@@ -99,10 +95,7 @@ export function shownDeliveries(
   { currentTimeD, startOfDayOffset, timezone }: BusinessDays,
 ): Dynamic<DeliveryState> {
   const businessDay = (time: UTCTime): Day => businessDate(timezone, startOfDayOffset, time);
-  const heldJobs = uniqDynBy(
-    Object.is,
-    held.map(({ allDeliveryJobInfos }) => allDeliveryJobInfos),
-  );
+  const heldJobs = mapUniqDyn(({ allDeliveryJobInfos }) => allDeliveryJobInfos, held);
   // Both held, so that every reader gets the same maps.
   const jobs = holdUniqDynBy(Object.is, combine(heldJobs, courierJobs, withFreedJobs()));
   const due = combine(jobs, uniqDyn(currentTimeD.map(businessDay)), (all, today) => {

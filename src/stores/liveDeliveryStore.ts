@@ -2,7 +2,7 @@ import { debugLog } from "../core/log.ts";
 import { int } from "../core/schema.ts";
 import { SortedMap } from "../core/sortedMap.ts";
 import { startTask } from "../core/task.ts";
-import { combine, constDyn, newRootDynamic, uniqDyn, uniqDynBy } from "../fennic/dynamic.ts";
+import { combine, constDyn, mapUniqDyn, newRootDynamic, uniqDyn } from "../fennic/dynamic.ts";
 import type { ExternalCourierJob } from "../model/delivery/externalCourier.ts";
 import { DeliveriesUpdate, DriverLocationsUpdate } from "../model/liveData.ts";
 import { emptyDeliveryState, emptyExternalCourierJobsStore, shownDeliveries } from "./deliveryStore.ts";
@@ -85,10 +85,7 @@ export function newLiveDeliveryStore(options: LiveDeliveryStoreOptions): Deliver
       staleDeliveriesAvailable: false,
     }),
   );
-  const courierJobs = uniqDynBy(
-    Object.is,
-    deliveries.dynamic.map((now) => now.courierJobs),
-  );
+  const courierJobs = mapUniqDyn((now) => now.courierJobs, deliveries.dynamic);
   debugLog("[DeliveryStore] connectionStatus: Ok");
   return {
     state: shownDeliveries(held, courierJobs, options),

@@ -14,12 +14,12 @@ test("each stage of an order is told once, with the time of the first record", (
   const [, end] = runCleanupScope(() =>
     trackOrderStageChanges((name, attributes) => void told.push(name, ...attributes.flat()), history),
   );
-  recordOrderStages(session, [OrderId(12), OrderId(3)], "Opened");
+  recordOrderStages(session, [{ id: OrderId(12) }, { id: OrderId(3) }], "Opened");
   time = UTCTime("2025-03-10T12:01Z");
-  recordOrderStages(session, [OrderId(3)], "Opened");
-  recordOrderStages(session, [OrderId(3)], "Received");
+  recordOrderStages(session, [{ id: OrderId(3) }], "Opened");
+  recordOrderStages(session, [{ id: OrderId(3) }], "Received");
   end();
-  recordOrderStages(session, [OrderId(3)], "Confirmed");
+  recordOrderStages(session, [{ id: OrderId(3) }], "Confirmed");
   const message = (orderId: number, stage: string, minute: string) => [
     "vek:order_stage",
     "orderStageMessage",

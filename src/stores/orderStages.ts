@@ -5,6 +5,7 @@ import { dynChanges, withPrevious } from "../fennic/dynamic.ts";
 import { subscribeEvent } from "../fennic/event.ts";
 import type { Ref } from "../fennic/ref.ts";
 import { OrderId } from "../model/ids.ts";
+import type { OrderInfo } from "../model/orders/orderInfo.ts";
 import { OrderStage, OrderStageMessage } from "../model/staff/appEvent.ts";
 
 /** When each order first reached each stage on this terminal. */
@@ -17,11 +18,11 @@ export interface OrderStagesEnv {
 /** Notes that the orders have reached the stage now, unless they had before. */
 export function recordOrderStages(
   { now, orderStore: { orderStageHistory: history } }: OrderStagesEnv,
-  ids: readonly OrderId[],
+  orders: readonly Pick<OrderInfo, "id">[],
   stage: OrderStage,
 ): void {
   const known = history.read();
-  const fresh = ids.filter((id) => !known.get(id)?.has(stage));
+  const fresh = orders.map(({ id }) => id).filter((id) => !known.get(id)?.has(stage));
   if (fresh.length === 0) return;
   const time = now();
   const reached = fresh.map(

@@ -160,7 +160,7 @@ test("an order accepted here goes for its age like any other, with all that is k
   const accepted = testOrder(1, { confirmation: decided.confirmation, ...at(undefined, "2025-03-10T09:00Z") });
   update({ ...accepted, confirmation: undefined });
   store.addOrder(accepted);
-  recordOrderStages({ now: () => time.dynamic.read(), orderStore: store }, [accepted.id], "Confirmed");
+  recordOrderStages({ now: () => time.dynamic.read(), orderStore: store }, [accepted], "Confirmed");
   update(accepted);
   time.set(UTCTime("2025-03-13T10:00Z"));
   update();

@@ -4,7 +4,7 @@ import { scopedTasks } from "../core/task.ts";
 import { delay, withTimeout } from "../core/timer.ts";
 import type { Timer } from "../core/timer.ts";
 import type { UTCTime } from "../core/utcTime.ts";
-import { forEachDyn, newRootDynamic, uniqDyn, uniqDynBy } from "../fennic/dynamic.ts";
+import { forEachDyn, mapUniqDyn, newRootDynamic, uniqDyn, uniqDynBy } from "../fennic/dynamic.ts";
 import type { StateUpdate, StateUpdateKind } from "../model/delivery/deliveryRequests.ts";
 import { emptyDeliveryState, shownDeliveries } from "./deliveryStore.ts";
 import type { BusinessDays, DeliveryState, DeliveryStore, NetworkStatus } from "./deliveryStore.ts";
@@ -115,9 +115,6 @@ export function newPollingDeliveryStore(options: PollingDeliveryStoreOptions): D
     syncWith: (update) => take(held.read().timestamp === undefined ? { ...update, timestamp: undefined } : update),
     initialized: uniqDyn(initialized.dynamic),
     connectionStatus: status,
-    mErrorD: uniqDynBy(
-      Object.is,
-      failures.dynamic.map((count) => (count < tolerated ? undefined : waitingForData)),
-    ),
+    mErrorD: mapUniqDyn((count) => (count < tolerated ? undefined : waitingForData), failures.dynamic),
   };
 }

@@ -26,14 +26,11 @@ interface EmptyMessage {
   readonly primaryText: string;
   readonly secondaryText: string;
 }
-function emptyMessageTexts({ primaryText, secondaryText }: EmptyMessage): void {
-  headline(4, () => text(primaryText));
-  el("p", [withClass("mdc-typography--headline6 u-text-muted")], () => text(secondaryText));
-}
 const emptyMessage = (props: readonly Prop[], message: EmptyMessage, picture = (): void => {}): void =>
   contentGutter([centred, ...props], () => {
     picture();
-    emptyMessageTexts(message);
+    headline(4, () => text(message.primaryText));
+    el("p", [withClass("mdc-typography--headline6 u-text-muted")], () => text(message.secondaryText));
   });
 
 export const emptyMessageCentered = (message: EmptyMessage): void =>

@@ -1,7 +1,7 @@
 import { el, rawHtml, text } from "../fennic/dom/builder.ts";
 import type { Prop } from "../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../fennic/dom/dynWidget.ts";
-import { dynClassUnless, dynClassWhen } from "../fennic/dom/props.ts";
+import { attrs, dynClassUnless, dynClassWhen, withClass } from "../fennic/dom/props.ts";
 import { constDyn, Dynamic } from "../fennic/dynamic.ts";
 import { ariaHidden } from "./attributes.ts";
 import type { Icon } from "./icons.ts";
@@ -20,3 +20,7 @@ export function iconWith(props: readonly Prop[], shown: Icon | Dynamic<Icon>): v
   el("span", [...own, ...props], () => dynWidgetWith(current, iconMarkup));
 }
 export const icon = (shown: Icon | Dynamic<Icon>): void => iconWith([], shown);
+
+/** An icon that stands for words of its own. */
+export const titledIcon = (shown: Icon, title: string, classText = ""): void =>
+  el("span", [attrs({ role: "img", title })], () => iconWith([withClass(`md-18 u-va-middle ${classText}`)], shown));

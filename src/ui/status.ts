@@ -1,7 +1,6 @@
-import { dynText, el } from "../fennic/dom/builder.ts";
+import { dynText, el, text } from "../fennic/dom/builder.ts";
 import type { Prop } from "../fennic/dom/builder.ts";
 import { attr, dynAttr, dynClasses, withClass } from "../fennic/dom/props.ts";
-import { constDyn } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { iconWith } from "./icon.ts";
 import { iconCheck, iconCheckCircle, iconClose, iconPause, iconPlayArrow, iconStop } from "./icons.ts";
@@ -21,30 +20,22 @@ export type Status = keyof typeof kinds;
 
 export const statusClass = (status: Status): string => kinds[status].class;
 
-const following = (status: Dynamic<Status>, prefix = ""): Prop =>
-  dynClasses(status.map((now) => [prefix + statusClass(now)]));
-const picture = (title: Dynamic<string>): readonly Prop[] => [attr("role", "img"), dynAttr("title", title)];
+const following = (status: Dynamic<Status>): Prop => dynClasses(status.map((now) => [statusClass(now)]));
 
 /** A coloured dot; its meaning stands in the title. */
 export const statusBadge = (status: Dynamic<Status>, title: Dynamic<string>): void =>
-  el("span", [withClass("status"), following(status), ...picture(title)]);
+  el("span", [withClass("status"), following(status), attr("role", "img"), dynAttr("title", title)]);
 
-const statusWithText = (status: Dynamic<Status>, text: Dynamic<string>): void =>
-  el("span", [withClass("status"), following(status)], () =>
-    el("span", [withClass("status__text")], () => dynText(text)),
+export const staticStatusWithText = (status: Status, label: string): void =>
+  el("span", [withClass(`status ${statusClass(status)}`)], () =>
+    el("span", [withClass("status__text")], () => text(label)),
   );
-export const staticStatusWithText = (status: Status, text: string): void =>
-  statusWithText(constDyn(status), constDyn(text));
 
-export const textOnlyStatus = (status: Dynamic<Status>, text: Dynamic<string>): void =>
-  el("span", [withClass("status status--text-only"), following(status)], () => dynText(text));
+export const textOnlyStatus = (status: Dynamic<Status>, label: Dynamic<string>): void =>
+  el("span", [withClass("status status--text-only"), following(status)], () => dynText(label));
 
 /** The kind's icon in white on its colour. */
-const statusIcon = (status: Dynamic<Status>, title: Dynamic<string>): void =>
-  el("span", [withClass("icon-status"), following(status, "icon-"), ...picture(title)], () =>
-    iconWith(
-      [withClass("md-14")],
-      status.map((now) => kinds[now].icon),
-    ),
+export const staticStatusIcon = (status: Status, title: string): void =>
+  el("span", [withClass(`icon-status icon-${statusClass(status)}`), attr("role", "img"), attr("title", title)], () =>
+    iconWith([withClass("md-14")], kinds[status].icon),
   );
-export const staticStatusIcon = (status: Status, title: string): void => statusIcon(constDyn(status), constDyn(title));

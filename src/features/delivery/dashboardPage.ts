@@ -37,7 +37,7 @@ import { defaultToolbar, pageWithToolbarAndMap } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import type { Session } from "../session.ts";
 import { deliverySummary } from "./deliverySummary.ts";
-import type { DeliverySummary, LatenessCounter } from "./deliverySummary.ts";
+import type { DeliverySummary } from "./deliverySummary.ts";
 import { driverCells, driverOfRow, unlocatedDeliveries } from "./driverRow.ts";
 import { latenessLimits, minutesUntil } from "./lateness.ts";
 import type { DeliveryJobsMode, TripsMode } from "./routeModes.ts";
@@ -119,26 +119,26 @@ function incomingOrdersCard({ globalInfo }: DashboardEnv, clock: Dynamic<UTCTime
 
 interface JobsRow {
   readonly label: PlainKey;
-  readonly counter: (jobs: DeliverySummary["deliveryJobs"]) => LatenessCounter;
+  readonly counter: "unassigned" | "awaiting" | "inDelivery";
   readonly limits: (typeof latenessLimits)[keyof typeof latenessLimits];
   readonly mode: DeliveryJobsMode;
 }
 const jobsRows: readonly JobsRow[] = [
   {
     label: "delivery.navigation.menu.unassignedDeliveryJobList",
-    counter: ({ unassigned }) => unassigned,
+    counter: "unassigned",
     limits: latenessLimits.Awaiting,
     mode: "UnassignedJobs",
   },
   {
     label: "delivery.navigation.menu.awaitingDeliveryJobList",
-    counter: ({ awaiting }) => awaiting,
+    counter: "awaiting",
     limits: latenessLimits.Awaiting,
     mode: "AwaitingJobs",
   },
   {
     label: "delivery.navigation.menu.inDeliveryDeliveryJobList",
-    counter: ({ inDelivery }) => inDelivery,
+    counter: "inDelivery",
     limits: latenessLimits.InDelivery,
     mode: "InDeliveryJobs",
   },
@@ -148,7 +148,7 @@ function jobsCard({ openDeliveryJobs }: DashboardEnv, summary: Dynamic<DeliveryS
   const timeoutWarning = (limit: number) => (numberOfOrders: string) =>
     translateWith("views.delivery.dashboard.timeoutWarning", { numberOfOrders, time: minutesText(limit) });
   const row = ({ label, counter, limits, mode }: JobsRow): void => {
-    const jobs = summary.map(({ deliveryJobs }) => counter(deliveryJobs));
+    const jobs = summary.map(({ deliveryJobs }) => deliveryJobs[counter]);
     listItemLink(
       actionLink(() => openDeliveryJobs(mode)),
       () => {
@@ -188,13 +188,13 @@ function jobsCard({ openDeliveryJobs }: DashboardEnv, summary: Dynamic<DeliveryS
 
 interface TripsRow {
   readonly label: PlainKey;
-  readonly count: (trips: DeliverySummary["trips"]) => number;
+  readonly count: keyof DeliverySummary["trips"];
   readonly mode: TripsMode;
 }
 const tripsRows: readonly TripsRow[] = [
-  { label: "delivery.navigation.menu.unassignedTrips", count: ({ unassigned }) => unassigned, mode: "UnassignedTrips" },
-  { label: "delivery.navigation.menu.awaitingTrips", count: ({ awaiting }) => awaiting, mode: "AssignedTrips" },
-  { label: "delivery.navigation.menu.inProgressTrips", count: ({ inProgress }) => inProgress, mode: "AssignedTrips" },
+  { label: "delivery.navigation.menu.unassignedTrips", count: "unassigned", mode: "UnassignedTrips" },
+  { label: "delivery.navigation.menu.awaitingTrips", count: "awaiting", mode: "AssignedTrips" },
+  { label: "delivery.navigation.menu.inProgressTrips", count: "inProgress", mode: "AssignedTrips" },
 ];
 
 function tripsCard({ openDrivers, openTrips }: DashboardEnv, summary: Dynamic<DeliverySummary>): void {
@@ -209,7 +209,7 @@ function tripsCard({ openDrivers, openTrips }: DashboardEnv, summary: Dynamic<De
           actionLink(() => openTrips(mode)),
           () => {
             listColMain(() => text(translateText(label)));
-            countColumn(summary.map(({ trips }) => count(trips)));
+            countColumn(summary.map(({ trips }) => trips[count]));
           },
         ),
       ),

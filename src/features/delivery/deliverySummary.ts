@@ -7,36 +7,18 @@ import { jobCompletion, jobFilterMatches } from "./displayFilter.ts";
 import { isInTrip, isUnassignedAwaiting } from "./jobs.ts";
 import { jobLateness } from "./lateness.ts";
 import { driversOnDuty } from "./trips.ts";
-import type { DriverOverview } from "./trips.ts";
-
-/** A late job counts once, by how late it is. */
-export interface LatenessCounter {
-  readonly all: number;
-  readonly withWarning: number;
-  readonly withAlert: number;
-}
-
-/** What the dashboard counts. A job that an outside courier takes is neither unassigned nor awaiting. */
-export interface DeliverySummary {
-  readonly deliveryJobs: {
-    readonly unassigned: LatenessCounter;
-    readonly awaiting: LatenessCounter;
-    readonly inDelivery: LatenessCounter;
-    readonly failed: number;
-  };
-  readonly trips: { readonly unassigned: number; readonly awaiting: number; readonly inProgress: number };
-  readonly drivers: { readonly onDuty: readonly DriverOverview[] };
-}
 
 interface SummaryEnv {
   readonly now: UTCTime;
   readonly timezone: TZLabel;
   readonly filter: DeliveryJobFilter;
 }
-export function deliverySummary({ now, timezone: tz, filter }: SummaryEnv, state: DeliveryState): DeliverySummary {
+/** What the dashboard counts. A job that an outside courier takes is neither unassigned nor awaiting. */
+export function deliverySummary({ now, timezone: tz, filter }: SummaryEnv, state: DeliveryState) {
   const jobs = [...state.deliveryJobInfos.values()];
   const trips = [...state.trips.values()];
-  function counter(isCounted: (job: DeliveryJobInfo) => boolean): LatenessCounter {
+  /** A late job counts once, by how late it is. */
+  function counter(isCounted: (job: DeliveryJobInfo) => boolean) {
     const levels = jobs.filter(isCounted).map((job) => jobLateness(now, job));
     return {
       all: levels.length,
@@ -62,3 +44,4 @@ export function deliverySummary({ now, timezone: tz, filter }: SummaryEnv, state
     drivers: { onDuty: driversOnDuty(state) },
   };
 }
+export type DeliverySummary = ReturnType<typeof deliverySummary>;

@@ -13,7 +13,7 @@ import type { DeliveryJobId, TripId } from "../../model/ids.ts";
 import type { DeliveryAddress } from "../../model/places.ts";
 import { dataFieldId } from "../../ui/attributes.ts";
 import { avatar, listCol, plainDiv, listColMain } from "../../ui/elements.ts";
-import { iconWith } from "../../ui/icon.ts";
+import { iconWith, titledIcon } from "../../ui/icon.ts";
 import { iconCreditCard, iconLocationOff } from "../../ui/icons.ts";
 import { actionLink } from "../../ui/link.ts";
 import { listItemLink } from "../../ui/listItems.ts";
@@ -23,7 +23,7 @@ import type { Session } from "../session.ts";
 import { deliveryStatusKind, deliveryStatusLabel, jobLatenessColorClass } from "./deliveryStatus.ts";
 import { jobTripId } from "./jobs.ts";
 import { jobReferenceText, nameInitials, relativeDayTime } from "./jobTexts.ts";
-import { exactTimeIcon, titledIcon } from "./jobWidgets.ts";
+import { exactTimeIcon } from "./jobWidgets.ts";
 import { minutesUntil } from "./lateness.ts";
 
 export interface JobRowEnv extends Pick<Session, "tz"> {

@@ -1,20 +1,13 @@
 import "./delivery.css";
 import type { TZLabel } from "../../core/localDateTime.ts";
-import { el, text } from "../../fennic/dom/builder.ts";
-import { attr, withClass } from "../../fennic/dom/props.ts";
+import { text } from "../../fennic/dom/builder.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { DeliveryJob, DeliveryJobInfo, DeliveryStatus } from "../../model/delivery/deliveryJob.ts";
-import { iconWith } from "../../ui/icon.ts";
+import { titledIcon } from "../../ui/icon.ts";
 import { iconAccessTime, iconCancel, iconCheck, iconClose, iconLocationOn } from "../../ui/icons.ts";
 import type { Icon } from "../../ui/icons.ts";
 import { deliveryStatusLabel } from "./deliveryStatus.ts";
 import { jobTimeAndAddressText } from "./jobTexts.ts";
-
-/** An icon that stands for words of its own. */
-export const titledIcon = (shown: Icon, title: string, classText = ""): void =>
-  el("span", [attr("role", "img"), attr("title", title)], () =>
-    iconWith([withClass(`md-18 u-va-middle ${classText}`)], shown),
-  );
 
 /** Marks a time at which the customer wants the delivery, neither earlier nor later. */
 export const exactTimeIcon = (): void =>

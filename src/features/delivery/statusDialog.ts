@@ -10,21 +10,16 @@ import { fieldWithId, optionalSelectOptions, selectChoices, selectOption } from 
 import { formGroup, formGroupField } from "../../form/formLayout.ts";
 import { mdcRadioList } from "../../form/mdcRadio.ts";
 import { mdcSelectField } from "../../form/mdcSelect.ts";
-import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { FailureReason } from "../../model/delivery/deliveryJob.ts";
 import type { DeliveryStatus } from "../../model/delivery/deliveryJob.ts";
 import type { DeliveryJobStatusChange } from "../../model/delivery/deliveryRequests.ts";
 import { plainDiv } from "../../ui/elements.ts";
 import { formDialog } from "../../ui/formDialog.ts";
+import { deliveryStatusLabel } from "./deliveryStatus.ts";
 
 const Outcome = enumeration(["InDelivery", "Delivered", "NotDelivered"]);
 type Outcome = TypeOf<typeof Outcome>;
-const labels: { readonly [O in Outcome]: PlainKey } = {
-  InDelivery: "_core_types.delivery.deliveryJobs.statuses.inDelivery",
-  Delivered: "_core_types.delivery.deliveryJobs.statuses.delivered",
-  NotDelivered: "_core_types.delivery.deliveryJobs.statuses.notDelivered",
-};
 
 export interface StatusDialog {
   readonly status: DeliveryStatus;
@@ -52,7 +47,7 @@ export function deliveryStatusDialog(options: StatusDialog, close: () => void): 
 
   const title = translateText("_core_types.delivery.deliveryJobs.status");
   formDialog({ title, submit, close, testId: "CompleteDialog" }, () => {
-    const choices = constDyn(offered.map((one) => selectOption(translateText(labels[one]), one)));
+    const choices = constDyn(offered.map((one) => selectOption(deliveryStatusLabel({ tag: one }), one)));
     mdcRadioList({
       field: fieldWithId("CompleteDialog.status", selectChoices(outcome, Outcome, choices)),
       groupName: "delivery-job-complete-status",

@@ -3,7 +3,7 @@ import { equal } from "../../core/schema.ts";
 import { dynWidgetWith, whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { keyedList } from "../../fennic/dom/keyedList.ts";
 import { withClass } from "../../fennic/dom/props.ts";
-import { combine, constDyn, forEachDyn, holdUniqDyn, uniqDynBy } from "../../fennic/dynamic.ts";
+import { combine, constDyn, forEachDyn, holdUniqDyn, mapUniqDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { KdsDisplaySetting } from "../../model/kitchen/displayConfig.ts";
@@ -45,10 +45,7 @@ function cards(board: KitchenBoard): void {
     items: orderCardsD,
     keyOf: ({ orderId }) => orderId,
     render(index, first) {
-      const card = uniqDynBy(
-        (before, now) => before === now,
-        byOrder.map((all) => all.get(first.orderId) ?? first),
-      );
+      const card = mapUniqDyn((all) => all.get(first.orderId) ?? first, byOrder);
       const { props, ...shown } = kitchenCard(card, { ...board, display });
       return { ...shown, props: [...props, comesToItsPlace(placesOf(index, card), index.read() < places)] };
     },

@@ -85,7 +85,7 @@ const stageOf = (state: ItemInfo["itemLifecycle"]): number => stages.indexOf(sta
 const bringsOn = ({ itemLifecycle, oldItemLifecycle }: OrderItemsLifecycleChange): boolean =>
   stageOf(itemLifecycle) > stageOf(oldItemLifecycle);
 
-type Sent = readonly (readonly [key: string, change: OrderItemsLifecycleChange])[];
+type Sent = readonly (readonly [key: string, change: OrderItemsLifecycleChange, isBack: boolean])[];
 /** The stages of the orders' lines, as the backend has them now. */
 async function stagesNow(
   env: ItemReportsEnv,
@@ -135,12 +135,12 @@ async function report(
   signal: AbortSignal,
 ): Promise<void> {
   const { backend, latest, orderStore, underWay } = env;
-  const sent = wanted.flatMap(({ orderId, items, itemLifecycle }) =>
+  const sent = wanted.flatMap(({ orderId, items, itemLifecycle, isBack = false }) =>
     items.flatMap((line) => {
       const { itemInfoId, itemLifecycle: oldItemLifecycle, quantity: itemCount } = line;
       if (!itemInfoId) return []; // it can't be addressed
       const change = { orderId, itemInfoIds: [itemInfoId], oldItemLifecycle, itemCount, itemLifecycle };
-      return [[lineKey(orderId, line), change] as const];
+      return [[lineKey(orderId, line), change, isBack] as const];
     }),
   );
   for (const [key, change] of sent) {
@@ -150,18 +150,13 @@ async function report(
     underWay.set(key, { change, earlier: [...reported, ...(old ? [old] : firstStates)] });
     latest.set(key, change);
   }
-  const back = new Set(
-    wanted.flatMap(({ isBack, items, orderId }) => (isBack ? items.map((line) => lineKey(orderId, line)) : [])),
-  );
-  const onward = sent.filter(([key, change]) => !back.has(key) && bringsOn(change));
+  const onward = sent.filter(([, change, isBack]) => !isBack && bringsOn(change));
   const answer = await inTurnOfOrders(new Set(wanted.map(({ orderId }) => orderId)), async () => {
     // Without what a colleague has brought as far by now: a tick or a start that comes late must not take that back.
     const early = onward.filter(([, change]) => change.itemLifecycle !== "ReadyToBeServed");
     const now = await stagesNow(env, restaurantId, early, signal);
-    const late = new Set(
-      early.flatMap(([key, change]) => ((now.get(key) ?? -1) < stageOf(change.itemLifecycle) ? [] : key)),
-    );
-    const changes = sent.flatMap(([key, change]) => (late.has(key) ? [] : change));
+    const late = new Set(early.filter(([key, change]) => (now.get(key) ?? -1) >= stageOf(change.itemLifecycle)));
+    const changes = sent.flatMap((one) => (late.has(one) ? [] : one[1]));
     return changes.length > 0 ? backend.updateOrderItemsLifecycleRequest({ restaurantId, changes }, signal) : taken;
   });
   if (kitchenLifecycleResult(env, answer)) await orderStore.syncNow(signal);

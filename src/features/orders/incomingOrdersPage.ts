@@ -1,8 +1,8 @@
 import type { UTCTime } from "../../core/utcTime.ts";
 import { dynText, text } from "../../fennic/dom/builder.ts";
-import { whenDyn } from "../../fennic/dom/dynWidget.ts";
+import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../fennic/dom/props.ts";
-import { constDyn, forEachDyn } from "../../fennic/dynamic.ts";
+import { constDyn, forEachDyn, holdUniqDyn } from "../../fennic/dynamic.ts";
 import { formatMoney } from "../../i18n/currency.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
@@ -78,11 +78,8 @@ export function incomingOrdersPage(env: IncomingOrdersEnv): PageLayout {
   const orders = orderStore.incomingOrders.map((incoming) =>
     incoming.filter(({ orderedAt }) => orderedAt !== undefined),
   );
-  forEachDyn((shown) => {
-    const ids = shown.map(({ id }) => id);
-    recordOrderStages(env, ids, "Displayed");
-  }, orders);
-  const isEmpty = orders.map(({ length }) => length === 0);
+  forEachDyn((shown) => recordOrderStages(env, shown, "Displayed"), orders);
+  const isEmpty = holdUniqDyn(orders.map(({ length }) => length === 0));
   const row = (order: OrderInfo): void =>
     order.fulfillmentMethod.tag === "DineIn"
       ? orderListRow({ ...env, order, dates: "OtherDays", withKdsIndicators: false })
@@ -95,13 +92,8 @@ export function incomingOrdersPage(env: IncomingOrdersEnv): PageLayout {
     body: () =>
       orderListContent({
         isKnown: orderStore.initialized,
-        list() {
-          whenDyn(isEmpty, () => noOrders(env));
-          whenDyn(
-            isEmpty.map((none) => !none),
-            () => orderRows({ entries: orders, viewOrder, row }),
-          );
-        },
+        list: () =>
+          dynWidgetWith(isEmpty, (none) => (none ? noOrders(env) : orderRows({ entries: orders, viewOrder, row }))),
         fieldId: "order/add",
         addNewOrder,
         props: [withClass("background")],

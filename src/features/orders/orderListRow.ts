@@ -18,11 +18,11 @@ import {
   fulfillmentMethodLabel,
   orderOriginLabel,
   paymentMethodShortLabel,
+  tableName,
 } from "../../model/orders/orderTexts.ts";
 import { shortDeliveryAddress } from "../../model/orders/shortDeliveryAddress.ts";
-import type { DineInLocation } from "../../model/places.ts";
 import { lineBreak } from "../../ui/elements.ts";
-import { iconWith } from "../../ui/icon.ts";
+import { titledIcon } from "../../ui/icon.ts";
 import { iconCheckCircle, iconClose, iconNote, iconReceiptLong, iconSoupKitchen, iconWarning } from "../../ui/icons.ts";
 import type { Icon } from "../../ui/icons.ts";
 import { isolated } from "../../ui/textLines.ts";
@@ -68,22 +68,12 @@ export const pickupText = (order: OrderInfo, pickupCode: string | undefined): st
 
 // The row of an order that is under way or done
 
-function tableText(location: DineInLocation): string {
-  const number = location.tag === "Table" ? `${location.number}` : `${location.pointName}, ${location.areaName}`;
-  return translateWith("order.attributes.tableNumber", { number });
-}
 function customerText(order: OrderInfo): string {
   const { customer, fulfillmentMethod: method } = order;
   const name = isolated(customerDisplayName(customer));
   if (method.tag === "CourierPickup") return pickupText(order, method.pickupCode);
-  return method.tag === "DineIn" && method.location ? tableText(method.location) + brackets(name) : name;
+  return method.tag === "DineIn" && method.location ? tableName(method.location) + brackets(name) : name;
 }
-
-/** An icon that stands for a word of its own. */
-const meaningIcon = (shown: Icon, meaning: string, classText = ""): void =>
-  el("span", [attrs({ role: "img", title: meaning })], () =>
-    iconWith([withClass(`md-18 u-va-middle ${classText}`.trim())], shown),
-  );
 
 function customerCell(order: OrderInfo, isReady: boolean): void {
   const shown = customerText(order);
@@ -91,7 +81,7 @@ function customerCell(order: OrderInfo, isReady: boolean): void {
     text(shown);
     if (!isReady) return;
     if (shown !== "") text("\u{a0}");
-    meaningIcon(iconCheckCircle, preparationStatusText("PreparationDone"), "u-color-success");
+    titledIcon(iconCheckCircle, preparationStatusText("PreparationDone"), "u-color-success");
   });
 }
 
@@ -149,11 +139,11 @@ function paymentCell(order: OrderInfo): void {
   const { invoiceInfo, currency, total, paymentMethod } = order;
   orderRowCell("payment", () => {
     if (invoiceInfo) {
-      meaningIcon(iconNote, invoiceInfo.number);
+      titledIcon(iconNote, invoiceInfo.number);
       text("\u{a0}");
     }
     if (isFiscalized(order)) {
-      meaningIcon(iconReceiptLong, translateText("order.attributes.fiscalized"));
+      titledIcon(iconReceiptLong, translateText("order.attributes.fiscalized"));
       text("\u{a0}");
     }
     text(formatMoney(currency, total));

@@ -9,9 +9,8 @@ export type OrderRowPlace =
   | "name"
   | "address"
   | "items"
-  /** How the delivery stands, and who drives. */
+  /** How the delivery stands. */
   | "delivery"
-  | "driver"
   | "state"
   | "time"
   | "payment";

@@ -5,7 +5,7 @@ import { keyedList } from "../../fennic/dom/keyedList.ts";
 import type { KeyedItem } from "../../fennic/dom/keyedList.ts";
 import { attachMdcComponent, material } from "../../fennic/dom/materialComponent.ts";
 import { dynAttr, withClass } from "../../fennic/dom/props.ts";
-import { combine, uniqDynBy } from "../../fennic/dynamic.ts";
+import { combine, mapUniqDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import type { OrderId } from "../../model/ids.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
@@ -35,10 +35,7 @@ export function orderRows({ entries, viewOrder, row }: OrderRowsOptions): void {
   });
   function orderLink(id: OrderId): KeyedItem {
     const first = orders.read().get(id) as OrderInfo;
-    const order = uniqDynBy(
-      (before, now) => before === now,
-      orders.map((now) => (now.get(id) ?? first) as OrderInfo),
-    );
+    const order = mapUniqDyn((now) => (now.get(id) ?? first) as OrderInfo, orders);
     return {
       tag: "a",
       props: [

@@ -6,7 +6,7 @@ import { noMoney } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import type { Result } from "../../core/result.ts";
 import { startInBackground } from "../../core/task.ts";
-import { asyncRequestEach, requestResult } from "../../fennic/asyncRequest.ts";
+import { asyncRequestEach, requestSuccess } from "../../fennic/asyncRequest.ts";
 import { el, text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
 import { attr, withClass, withClassWhen } from "../../fennic/dom/props.ts";
@@ -108,10 +108,7 @@ interface ReportParts<T> {
 /** A page for one answer of the backend. */
 export function reportPage<T extends {}>(env: ReportEnv, parts: ReportParts<T>): PageLayout {
   const { load, title, fields, content, printout } = parts;
-  const answer = asyncRequestEach(constDyn(load)).map((state) => {
-    const result = requestResult(state);
-    return result?.ok ? result.value : undefined;
-  });
+  const answer = asyncRequestEach(constDyn(load)).map(requestSuccess);
   function printButton(present: T | undefined): void {
     if (printout === undefined || present === undefined) return;
     const { testId, event, kind, restaurants } = printout;

@@ -35,3 +35,9 @@ export function splitObstacle(order: OrderInfo): PlainKey | undefined {
   const hasParts = line !== undefined && (others.length > 0 || line.quantity > 1);
   return isOpenInTill(order) && !invoiceInfo && isOfTable && hasParts ? undefined : notEditable;
 }
+
+/** Why an order can get no receipt any more. */
+export function receiptObstacle(order: OrderInfo): PlainKey | undefined {
+  if (isInvalidated(order)) return cancelled;
+  return order.invoiceInfo && "receipt.error.hasInvoice";
+}

@@ -3,7 +3,7 @@ import { weekdayOf } from "../../core/day.ts";
 import { formatDateTimeDMY, formatDateTimeDMYHM, formatTimeHM } from "../../core/localDateTime.ts";
 import type { LocalDateTime } from "../../core/localDateTime.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
-import type { DeliveryAddress } from "../places.ts";
+import type { DeliveryAddress, DineInLocation } from "../places.ts";
 import type { ModifierItemDescription } from "./item.ts";
 import type { OrderInfoFulfillment } from "./orderInfo.ts";
 import type { ExternalOrderOrigin, OrderOrigin } from "./origin.ts";
@@ -140,6 +140,11 @@ const fulfillmentMethodKeys = {
 
 export const fulfillmentMethodLabel = ({ tag }: { readonly tag: OrderInfoFulfillment["tag"] }): string =>
   translateText(`_core_types.order.fulfillmentMethod.${fulfillmentMethodKeys[tag]}`);
+
+export function tableName(location: DineInLocation): string {
+  const number = location.tag === "Table" ? `${location.number}` : `${location.pointName}, ${location.areaName}`;
+  return translateWith("order.attributes.tableNumber", { number });
+}
 
 /** "3 pcs." */
 export const itemQuantityText = (count: number): string =>

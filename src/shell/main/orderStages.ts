@@ -6,7 +6,6 @@ import type { Dynamic } from "../../fennic/dynamic.ts";
 import { filterMapEvent, subscribeEvent } from "../../fennic/event.ts";
 import type { Event } from "../../fennic/event.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
-import type { OrderStage } from "../../model/staff/appEvent.ts";
 import { recordOrderStages, trackOrderStageChanges } from "../../stores/orderStages.ts";
 import type { OrderStagesEnv } from "../../stores/orderStages.ts";
 import type { OrderStore } from "../../stores/orderStore.ts";
@@ -39,14 +38,8 @@ export function noteOrderStages(
 ): Event<readonly OrderInfo[]> {
   const { incomingOrders, orderStageHistory } = env.orderStore;
   trackOrderStageChanges(trackEvent, orderStageHistory);
-  const note = (orders: readonly OrderInfo[], stage: OrderStage): void =>
-    recordOrderStages(
-      env,
-      orders.map(({ id }) => id),
-      stage,
-    );
   const newIncomingOrders = newIncomingOrdersEvent(incomingOrders);
-  subscribeEvent((orders) => note(orders, "Received"), newIncomingOrders);
-  onUserActivity(() => note(incomingOrders.read(), "Interacted"));
+  subscribeEvent((orders) => recordOrderStages(env, orders, "Received"), newIncomingOrders);
+  onUserActivity(() => recordOrderStages(env, incomingOrders.read(), "Interacted"));
   return newIncomingOrders;
 }

@@ -1,10 +1,11 @@
 import { additiveSum } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
-import { SortedMap } from "../../../core/sortedMap.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { DeliveryJob, DeliveryJobInfo, DriverInfo } from "../../../model/delivery/deliveryJob.ts";
 import type { GetReportDataForDateResponse } from "../../../model/delivery/deliveryRequests.ts";
-import { DeliveryJobId, StaffId, TripId } from "../../../model/ids.ts";
+import type { StaffId } from "../../../model/ids.ts";
+import { emptyDeliveryState } from "../../../stores/deliveryStore.ts";
+import { driverKind, jobKind, tripKind, withNews } from "../../../stores/mergeDeliveries.ts";
 import { addByCurrency, jobAmounts, sumByCurrency } from "../payments.ts";
 import type { MoneyByCurrency } from "../payments.ts";
 import { tripsWithJobs } from "../trips.ts";
@@ -97,18 +98,9 @@ export function reportTotals(reports: readonly DriverReport[]): ReportTotals {
 /** One for each driver who had a trip, by ascending id; each begins with the latest trip. */
 export function driverReports(data: GetReportDataForDateResponse): readonly DriverReport[] {
   const found = tripsWithJobs({
-    trips: new SortedMap(
-      TripId,
-      data.trips.map((trip) => [trip.id, trip]),
-    ),
-    deliveryJobInfos: new SortedMap(
-      DeliveryJobId,
-      data.deliveryJobInfos.map((job) => [job.deliveryJob.id, job]),
-    ),
-    drivers: new SortedMap(
-      StaffId,
-      data.drivers.map((driver) => [driver.staffId, driver]),
-    ),
+    trips: withNews(tripKind, emptyDeliveryState.trips, data.trips),
+    deliveryJobInfos: withNews(jobKind, emptyDeliveryState.deliveryJobInfos, data.deliveryJobInfos),
+    drivers: withNews(driverKind, emptyDeliveryState.drivers, data.drivers),
   });
   const byDriver = new Map<DriverInfo, TripWithDriver[]>();
   for (const trip of [...found].reverse()) {

@@ -2,13 +2,19 @@ import type { Result } from "../../../core/result.ts";
 import { scopedTasks } from "../../../core/task.ts";
 import { withTimeout } from "../../../core/timer.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
+import { beforeClosing } from "../../../device/windowLocks.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
 import { localeCode } from "../../../i18n/locale.ts";
 import { loadTexts } from "../../../i18n/texts.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import { isAwaitingConfirmation, isConfirmed, isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import {
+  isAccepted,
+  isAwaitingConfirmation,
+  isConfirmed,
+  isInvalidated,
+} from "../../../model/orders/orderQuestions.ts";
 import { recordOrderStages } from "../../../stores/orderStages.ts";
 import type { Note } from "../../../stores/owedWork.ts";
 import type { FooterAction } from "../../../ui/actionMenu.ts";
@@ -23,6 +29,10 @@ import { decidedHere, isDecidedHere, printOwedTicket } from "./owedPrinting.ts";
 
 /** Not before the order's last change: a terminal whose clock is slow would promise a time that has passed. */
 const momentOf = ({ now, order }: OrderPage): UTCTime => Math.max(now(), order.read().updatedAt) as UTCTime;
+
+/** The lists go by the state, which the backend changes with the answer; until it comes, the order would be in none. */
+const completed = (order: OrderInfo): OrderInfo =>
+  isAccepted(order) && !isInvalidated(order) ? { ...order, state: "Completed" } : order;
 
 /** Tells the backend the restaurant's answer; gives the order with it. */
 async function confirmIncomingOrder(
@@ -42,17 +52,17 @@ async function confirmIncomingOrder(
 
   const request = { restaurantId, orderId, confirmationStatus: sent.status, message: sent.message };
   const error = confirmationFailure(await backend.confirmOrder(request, signal));
-  const isOwn =
-    error?.tag === "AlreadyHandled" &&
-    isDecidedHere(page, { ...order.read(), confirmation: error.confirmation }, allSent);
+  /** What the order has been answered with by now. */
+  const given = error?.tag === "AlreadyHandled" ? error.confirmation : error ? undefined : sent;
   // An earlier answer from here may have arrived unheard, and be another one.
-  const isDone = !error || (isOwn && saysTheSame(error.confirmation, sent));
-  if (isDone || error.tag === "AlreadyHandled") {
-    const confirmation = error?.tag === "AlreadyHandled" ? error.confirmation : sent;
-    // The live data may have been faster, and know more.
-    order.modify((before) => (isConfirmed(before) ? before : setOrderConfirmation(confirmation, before)));
-  }
-  if (isDone) orderStore.addOrder(order.read());
+  const isDone =
+    !error ||
+    (given !== undefined &&
+      saysTheSame(given, sent) &&
+      isDecidedHere(page, { ...order.read(), confirmation: given }, allSent));
+  // The live data may have been faster, and know more.
+  if (given) order.modify((before) => (isConfirmed(before) ? before : setOrderConfirmation(given, before)));
+  if (isDone) orderStore.addOrder(completed(order.read()));
   else if (error.tag !== "ConfirmRequestFailed") printOwedTicket(page, order.read(), isDecidedHere);
   reload();
   trackEvent("vek:order_confirmation", [
@@ -68,7 +78,7 @@ interface AnswerEnding {
 }
 /** Sends the restaurant's answer; the order's ticket follows from it. */
 export const orderAnswer = (page: OrderPage, ending: AnswerEnding): Call<ConfirmationChoice> =>
-  newCall((choice: ConfirmationChoice, signal) => confirmIncomingOrder(page, choice, signal), {
+  newCall((choice: ConfirmationChoice, signal) => beforeClosing(confirmIncomingOrder(page, choice, signal)), {
     ...ending,
     effect(choice) {
       const wanted = confirmationOf(choice, { confirmedAt: momentOf(page), staffInfo: page.staffInfo });
@@ -78,7 +88,7 @@ export const orderAnswer = (page: OrderPage, ending: AnswerEnding): Call<Confirm
       );
     },
     follow(confirmed) {
-      recordOrderStages(page, [confirmed.id], "Confirmed");
+      recordOrderStages(page, [confirmed], "Confirmed");
       printOwedTicket(page, confirmed);
     },
     tell: (error) => tellElsewhere(page, confirmationErrorText(error)),

@@ -1,4 +1,4 @@
-import { formatDateTimeDMYHM, formatTimeHM, utcToLocalDateTime } from "../../../core/localDateTime.ts";
+import { utcToLocalDateTime } from "../../../core/localDateTime.ts";
 import { string as textSchema } from "../../../core/schema.ts";
 import { newChoiceRef } from "../../../fennic/choiceRef.ts";
 import { dynText, el, text } from "../../../fennic/dom/builder.ts";
@@ -15,6 +15,7 @@ import { translateText, translateTextIn, translateWith } from "../../../i18n/tex
 import { acceptFulfillmentTimeChoices } from "../../../model/checkout/fulfillmentTime.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { timeOrDateTimeText } from "../../../model/orders/orderTexts.ts";
 import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { autofocus, testIdAttr } from "../../../ui/attributes.ts";
@@ -88,8 +89,7 @@ function orderAcceptWithTimeDialog(page: OrderPage, { choose, isRunning }: Answe
   const { order, staffInfo, today } = page;
   const description = combine(order.dynamic, today, ({ requestedFulfillmentTime: requested }, date) => {
     if (requested === undefined) return undefined;
-    const local = utcToLocalDateTime(requested, staffInfo.timezone);
-    const time = local.date === date ? formatTimeHM(local) : formatDateTimeDMYHM(local);
+    const time = timeOrDateTimeText(date, utcToLocalDateTime(requested, staffInfo.timezone));
     return translateWith("views.incomingOrderDetails.acceptWithTimeDialog.descriptionWithDateTime", { time });
   });
   function accept(): void {

@@ -4,10 +4,9 @@ import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
 import { combine, constDyn } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
-import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { PromotionId } from "../../../model/ids.ts";
-import { localizedTextFor } from "../../../model/menu/localizedText.ts";
+import { inLocale } from "../../../model/menu/localizedText.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import { CouponInfo } from "../../../model/orders/sideRecords.ts";
 import type { Promotion } from "../../../model/promotions/promotion.ts";
@@ -19,7 +18,7 @@ import type { OrderPage } from "./currentOrder.ts";
 const indexOfCoupon = (coupon: CouponInfo, among: readonly CouponInfo[]): number =>
   among.findIndex((one) => equal(CouponInfo, one, coupon));
 
-const promotionName = ({ id, name }: Promotion): string => localizedTextFor(currentLocale(), name) || String(id);
+const promotionName = ({ id, name }: Promotion): string => inLocale(name) || String(id);
 
 /** Asks for which promotion the coupon is to be. */
 const promotionDialog = (generate: (id: PromotionId) => void): ((promotions: readonly Promotion[]) => void) =>

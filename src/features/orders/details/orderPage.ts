@@ -28,7 +28,7 @@ interface OrderContent {
 }
 function orderContent(page: OrderPage): OrderContent {
   const { isTablet, logAnalytics, order, staffInfo } = page;
-  forEachDyn(({ id }) => recordOrderStages(page, [id], "Opened"), order.dynamic);
+  forEachDyn((shown) => recordOrderStages(page, [shown], "Opened"), order.dynamic);
   const { inDetails, isRunning, table } = orderActions(page);
   const withFooter = hasFooterAction(table);
   const details: Omit<OrderDetailsInput, "order" | "vekCourierMarketEnabled"> = {

@@ -3,9 +3,8 @@ import { equal, int } from "../../../core/schema.ts";
 import { intMap, SortedMap } from "../../../core/sortedMap.ts";
 import { combine, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
-import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
-import { localizedTextFor } from "../../../model/menu/localizedText.ts";
+import { inLocale } from "../../../model/menu/localizedText.ts";
 import { availabilityAt, AvailabilityStatus, availabilityText } from "../../../model/menu/weeklyAvailability.ts";
 import { isCartEmpty } from "../../cart/cart.ts";
 import type { Cart, CartLine } from "../../cart/cart.ts";
@@ -45,7 +44,7 @@ function promotionDiagnostics(
   if (status?.tag !== "AvailableAtOtherTimes") return [];
   const availability = availabilityText(status.contents);
   const message = translateWith("views.newOrder.errors.notAvailableAtTheTime", { availability });
-  const name = localizedTextFor(currentLocale(), item.details.name).trim();
+  const name = inLocale(item.details.name).trim();
   return [{ severity: "Warning", message, summaryMessage: `${name}: ${message}`, relevant: isPromotionOn(item) }];
 }
 

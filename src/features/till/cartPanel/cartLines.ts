@@ -8,8 +8,7 @@ import { formatMoney } from "../../../i18n/currency.ts";
 import type { Currency } from "../../../i18n/currency.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
 import { translateWith } from "../../../i18n/texts.ts";
-import { localizedTextFor } from "../../../model/menu/localizedText.ts";
-import type { LocalizedText } from "../../../model/menu/localizedText.ts";
+import { inLocale } from "../../../model/menu/localizedText.ts";
 import { pressable } from "../../../ui/attributes.ts";
 import {
   listCol,
@@ -51,8 +50,6 @@ interface ShownLine {
   readonly line: CartLine;
   readonly messages: readonly Diagnostic[];
 }
-
-const inLocale = (name: LocalizedText): string => localizedTextFor(currentLocale(), name);
 
 const withSign = (sign: Icon, words: string): void => {
   iconWith([withClass("md-18 u-va-middle")], sign);

@@ -12,12 +12,10 @@ import { selectChoices, selectOption } from "../../../form/fieldOperations.ts";
 import { mdcRadioListDialog } from "../../../form/mdcRadio.ts";
 import { formatMoney } from "../../../i18n/currency.ts";
 import type { Currency } from "../../../i18n/currency.ts";
-import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
 import type { ExtraDiscountPrize, PromotionalItemInput } from "../../../model/checkout/promotionalItem.ts";
-import { localizedTextFor } from "../../../model/menu/localizedText.ts";
-import type { LocalizedText } from "../../../model/menu/localizedText.ts";
+import { inLocale } from "../../../model/menu/localizedText.ts";
 import { dataFieldId, pressable } from "../../../ui/attributes.ts";
 import { makeDialog } from "../../../ui/dialog.ts";
 import {
@@ -54,7 +52,6 @@ export interface PromotionsEnv extends CouponLineEnv {
 
 const mainCol = withClass("list__col--main");
 const valueCol = withClass("list__col--no-shrink u-text-nowrap");
-const inLocale = (name: LocalizedText): string => localizedTextFor(currentLocale(), name);
 
 // Free products
 

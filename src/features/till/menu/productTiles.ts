@@ -7,9 +7,8 @@ import { dynList } from "../../../fennic/dom/dynList.ts";
 import { combine, constDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef, Ref } from "../../../fennic/ref.ts";
-import { currentLocale } from "../../../i18n/locale.ts";
 import type { ProductKey } from "../../../model/menu/cartKeys.ts";
-import { localizedTextFor } from "../../../model/menu/localizedText.ts";
+import { inLocale } from "../../../model/menu/localizedText.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import type { MenuSection } from "../../../model/menu/section.ts";
 import type { MenuProductsOrder } from "../../../model/menu/tileSettings.ts";
@@ -61,7 +60,7 @@ export const productTiles = (env: ProductTilesEnv, section: MenuSection): readon
     const isProduct = entry.tag === "ProductEntry";
     const { availability, visibleIn, ...named } = isProduct ? entry.product : entry.combo;
     if (availability === "Hidden" || !visibleIn.has("VEK")) return [];
-    const name = localizedTextFor(currentLocale(), named.name);
+    const name = inLocale(named.name);
     const item = makeTile({
       widget: () => text(name),
       value: () => choose(env, entry), // what the dish holds by default is looked up then: for all tiles it would take too long

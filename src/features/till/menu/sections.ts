@@ -3,11 +3,10 @@ import { array, compareValues, string, sum } from "../../../core/schema.ts";
 import type { Schema, SumOf } from "../../../core/schema.ts";
 import { sortedEntries, SortedMap } from "../../../core/sortedMap.ts";
 import { MenuEntityId } from "../../../core/uuid.ts";
-import { currentLocale } from "../../../i18n/locale.ts";
 import type { Catalogue } from "../../../model/menu/catalogue.ts";
 import type { CatalogueCombo } from "../../../model/menu/combo.ts";
 import type { CatalogueProduct } from "../../../model/menu/product.ts";
-import { localizedTextFor } from "../../../model/menu/localizedText.ts";
+import { inLocale } from "../../../model/menu/localizedText.ts";
 import { MenuSection } from "../../../model/menu/section.ts";
 import type { CustomParameterValues } from "../../../model/menu/vocabulary.ts";
 import { isAvailableAt } from "../../../model/menu/weeklyAvailability.ts";
@@ -22,7 +21,7 @@ const menuPanelChoice = sum({
 export type MenuPanelChoice = SumOf<typeof menuPanelChoice>;
 export const MenuPanelChoice: Schema<MenuPanelChoice> = menuPanelChoice;
 
-export const sectionName = ({ name }: MenuSection): string => localizedTextFor(currentLocale(), name);
+export const sectionName = ({ name }: MenuSection): string => inLocale(name);
 
 /** The sections that staff can order from now, menu by menu. One whose schedule is missing is open. */
 export function visibleSections(

@@ -6,10 +6,8 @@ import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
 import { mdcTabBarRadio } from "../../../form/mdcTabs.ts";
 import { formatMoney } from "../../../i18n/currency.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
-import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import { NewOrderTab } from "../../../model/checkout/orderDraft.ts";
-import { localizedTextFor } from "../../../model/menu/localizedText.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { disabledWhen, visibleWhen } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton, mdcTextButton, rejectActionButton } from "../../../ui/buttons.ts";
@@ -25,6 +23,7 @@ import { appToolbar } from "../../../ui/toolbar.ts";
 import { cartItemCount, isCartEmpty } from "../../cart/cart.ts";
 import type { CustomerStatus } from "../customer/customerStatus.ts";
 import { menuLayoutSwitch, menuProductsOrderSwitch } from "../menu/menuSettings.ts";
+import { sectionName } from "../menu/sections.ts";
 import type { MenuPanelChoice } from "../menu/sections.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
 import type { NewOrderState } from "./newOrderState.ts";
@@ -99,7 +98,7 @@ function choiceName(chosen: MenuPanelChoice | undefined): string | undefined {
     case "ShowRecentlyOrdered":
       return translateText("views.newOrder.menu.recentlyOrdered");
     case "ShowSection":
-      return localizedTextFor(currentLocale(), chosen.contents.name);
+      return sectionName(chosen.contents);
   }
 }
 

@@ -1,9 +1,9 @@
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem } from "../../../model/checkout/draftItems.ts";
-import { fulfillmentMethodLabel } from "../../../model/orders/orderTexts.ts";
+import { fulfillmentMethodLabel, tableName } from "../../../model/orders/orderTexts.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import type { NewOrderEnv } from "../newOrder/newOrderEnv.ts";
-import { isSamePlace, tableName } from "../tables/areas.ts";
+import { isSamePlace } from "../tables/areas.ts";
 
 function tableOf(draft: OrderDraft): DineInLocation | undefined {
   const number = readDraftItem(draft, "table");

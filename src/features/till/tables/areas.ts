@@ -1,5 +1,4 @@
 import { equal } from "../../../core/schema.ts";
-import { translateWith } from "../../../i18n/texts.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { Position, ServingArea, ServingPoint, ServingPointShape } from "../../../model/orders/servingArea.ts";
@@ -24,10 +23,6 @@ export const locationOf = ({ id, name }: ServingArea, point: ServingPoint): Dine
   areaName: name,
   pointName: point.name,
 });
-export function tableName(location: DineInLocation): string {
-  const number = location.tag === "Table" ? `${location.number}` : `${location.pointName}, ${location.areaName}`;
-  return translateWith("order.attributes.tableNumber", { number });
-}
 /** A room may get another name while guests sit there. */
 export const isSamePlace = (a: DineInLocation, b: DineInLocation): boolean =>
   a.tag === "ServingLocation" && b.tag === "ServingLocation"
