@@ -40,13 +40,22 @@ export const TZLabel = textValue<TZLabel>({
 export const utcTimeZone = "UTC" as TZLabel;
 
 const oldest = Date.UTC(1000, 0); // before it zones don't change, and the formatter would count years backwards
+/** By zone and minute, within which none has changed for decades: lists ask for the same times over and over. */
+const offsets = new Map<TZLabel, Map<number, number>>();
 /** How far the zone's wall clock is ahead of UTC at an instant, in milliseconds. */
 function offsetAt(instant: number, zone: TZLabel): number {
   if (zone === utcTimeZone) return 0;
-  const whole = Math.floor(Math.min(Math.max(instant, oldest), instants.last) / 1000) * 1000;
-  const reading = formatterOf(zone)!.format(whole).match(/\d+/g)!.map(Number); // 03/05/2024, 10:00:00
-  const [month, day, year, hours, minutes, seconds] = reading as [number, number, number, number, number, number];
-  return Date.UTC(year, month - 1, day, hours, minutes, seconds) - whole;
+  const minute = Math.floor(Math.min(Math.max(instant, oldest), instants.last) / 60_000) * 60_000;
+  const known = offsets.get(zone) ?? new Map<number, number>();
+  offsets.set(zone, known);
+  let offset = known.get(minute);
+  if (offset === undefined) {
+    const reading = formatterOf(zone)!.format(minute).match(/\d+/g)!.map(Number); // 03/05/2024, 10:00:00
+    const [month, day, year, hours, minutes, seconds] = reading as [number, number, number, number, number, number];
+    offset = Date.UTC(year, month - 1, day, hours, minutes, seconds) - minute;
+    known.set(minute, offset);
+  }
+  return offset;
 }
 
 function checked(instant: number, operation: () => string): UTCTime {

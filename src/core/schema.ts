@@ -129,7 +129,7 @@ export const array = <T>(inner: Schema<T>): Schema<readonly T[]> =>
       return json.map((item: Json, i) => within(i, () => inner.read(item, form)));
     },
     compare(a, b) {
-      const i = a.findIndex((value, at) => at >= b.length || inner.compare(value, b[at]!) !== 0);
+      const i = a.findIndex((value, at) => at >= b.length || !equal(inner, value, b[at]!));
       return i < 0 || i >= b.length ? compareValues(a.length, b.length) : inner.compare(a[i]!, b[i]!);
     },
     show: (values) => `[${values.map((value) => inner.show(value)).join(",")}]`,

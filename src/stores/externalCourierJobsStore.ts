@@ -2,7 +2,7 @@ import { debugLog } from "../core/log.ts";
 import { int } from "../core/schema.ts";
 import { SortedMap } from "../core/sortedMap.ts";
 import type { UTCTime } from "../core/utcTime.ts";
-import { newRootDynamic } from "../fennic/dynamic.ts";
+import { mapUniqDyn, newRootDynamic } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import type { ExternalCourierJob } from "../model/delivery/externalCourier.ts";
 import type { OrderId } from "../model/ids.ts";
@@ -25,7 +25,7 @@ export const courierJobsOf = (
   jobs: Dynamic<CourierJobs>,
 ): Pick<ExternalCourierJobsStore, "externalCourierJobs" | "findJobByOrderId"> => ({
   externalCourierJobs: jobs,
-  findJobByOrderId: (order) => jobs.map((held) => jobOfOrder(order, held)),
+  findJobByOrderId: (order) => mapUniqDyn((held) => jobOfOrder(order, held), jobs),
 });
 
 /** Follows the jobs of outside couriers until the scope ends. */

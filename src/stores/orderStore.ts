@@ -1,4 +1,4 @@
-import { ordNothingLast, takeGreatestBy } from "../core/arrays.ts";
+import { ordNothingLast, sameItems, takeGreatestBy } from "../core/arrays.ts";
 import { addDays } from "../core/day.ts";
 import type { Day } from "../core/day.ts";
 import { businessDate, localDateTimeToUtc, utcToLocalDateTime } from "../core/localDateTime.ts";
@@ -14,8 +14,8 @@ import {
   dynChanges,
   forEachDyn,
   holdUniqBy,
+  mapUniqDyn,
   newRootDynamic,
-  uniqDyn,
   uniqDynBy,
 } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
@@ -117,7 +117,10 @@ function orderLists(allOrders: Orders, { staffInfo, currentTimeD }: OrderStoreOp
   const { timezone, startOfDayOffset } = staffInfo;
   const businessDay = (time: UTCTime): Day => businessDate(timezone, startOfDayOffset, time);
   const list = (isIn: (order: OrderInfo) => boolean): Orders =>
-    allOrders.map((orders) => newestFirst(orders.filter(isIn)));
+    uniqDynBy(
+      sameItems,
+      allOrders.map((orders) => newestFirst(orders.filter(isIn))),
+    );
 
   // One time a day: the lists change no oftener than they must.
   const timeToday = uniqDynBy((before, now) => businessDay(before) === businessDay(now), currentTimeD);
@@ -127,7 +130,7 @@ function orderLists(allOrders: Orders, { staffInfo, currentTimeD }: OrderStoreOp
       orders.filter((order) => isPreorder(staffInfo, now, order) === isPlanned),
     );
   // A shift goes on after midnight: what the counter has finished the kitchen may still be cooking.
-  const today = uniqDyn(currentTimeD.map(businessDay));
+  const today = timeToday.map(businessDay);
   const archived = list(isArchived);
   const archivedOn = (daysAgo: number): Orders =>
     combine(archived, today, (orders, date) => {
@@ -228,10 +231,7 @@ export function newOrderStore(options: OrderStoreOptions): OrderStore {
   exposeDebugAction("incomingOrders", () => incomingOrders.read().map(OrderInfo.encode));
 
   const order = (id: OrderId): Dynamic<OrderInfo | undefined> =>
-    uniqDynBy(
-      (before, now) => before === now,
-      allOrders.map((orders) => orders.find((one) => one.id === id)),
-    );
+    mapUniqDyn((orders) => orders.find((one) => one.id === id), allOrders);
   return {
     ...lists,
     ...live,

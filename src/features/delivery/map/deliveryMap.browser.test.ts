@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { handClock } from "../../../core/handClock.fixture.ts";
 import { newRootEvent } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { DeliveryJobId, RestaurantId, StaffId, TripId } from "../../../model/ids.ts";
@@ -51,6 +52,7 @@ function open({ mode = { tag: "All" } as MapHighlight, state = testDeliveries } 
   const [mapMode, isDisplayed] = [newRef(mode), newRef(true)];
   const deliveryJobsSelection = newRef<ReadonlySet<DeliveryJobId>>(new Set());
   const currentTime = newRef(noon);
+  const clock = handClock();
   build(() =>
     deliveryMap({
       layer,
@@ -62,6 +64,7 @@ function open({ mode = { tag: "All" } as MapHighlight, state = testDeliveries } 
       mapMode: mapMode.dynamic,
       isDisplayed: isDisplayed.dynamic,
       currentTime: currentTime.dynamic,
+      timer: clock.timer,
       trackEvent() {},
       openTrip: hears("openTrip"),
       openUnassignedDeliveryJobs: hears("openUnassignedDeliveryJobs"),
@@ -81,6 +84,7 @@ function open({ mode = { tag: "All" } as MapHighlight, state = testDeliveries } 
     mapMode,
     isDisplayed,
     currentTime,
+    clock,
     news,
   };
 }
@@ -94,12 +98,15 @@ const everything = [
 ];
 
 test("each source gets new data only when what it shows has changed", () => {
-  const { loaded, deliveryStore, currentTime, news } = open();
+  const { clock, loaded, deliveryStore, currentTime, news } = open();
   expect(news()).toEqual(["createMap"]);
   loaded.fire();
   expect(news()).toEqual(everything);
 
-  deliveryStore.syncWith(changed({ driverLocations: [testLocation(StaffId(1), noon)] }));
+  for (const minutes of [-2, -1, 0]) {
+    deliveryStore.syncWith(changed({ driverLocations: [testLocation(StaffId(1), minutesFromNoon(minutes))] }));
+  }
+  clock.advance(2000);
   expect(news()).toEqual(["drivers: 2"]);
   deliveryStore.syncWith(changed({ deliveryJobInfos: [testJob(1, { note: "Second floor" })] }));
   expect(news()).toEqual([]);
@@ -120,11 +127,12 @@ test("the view follows the page, but leaves alone what somebody looks at", () =>
 });
 
 test("a hidden map waits, and then takes only what is new", () => {
-  const { loaded, isDisplayed, mapMode, deliveryStore, news } = open();
+  const { clock, loaded, isDisplayed, mapMode, deliveryStore, news } = open();
   loaded.fire();
   news();
   isDisplayed.write(false);
   deliveryStore.syncWith(changed({ driverLocations: [testLocation(StaffId(1), noon)] }));
+  clock.advance(2000);
   mapMode.write({ tag: "None" });
   mapMode.write({ tag: "All" });
   expect(news()).toEqual([]);

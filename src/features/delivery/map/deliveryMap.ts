@@ -4,13 +4,14 @@ import type { Schema } from "../../../core/schema.ts";
 import { newTimeTrace } from "../../../core/timeTrace.ts";
 import type { TimeTrace } from "../../../core/timeTrace.ts";
 import { el, elWithNode, text } from "../../../fennic/dom/builder.ts";
-import { dynWidgetWithUniq } from "../../../fennic/dom/dynWidget.ts";
+import { dynWidgetWithUniq, refreshDynOn } from "../../../fennic/dom/dynWidget.ts";
 import { attr, withClass } from "../../../fennic/dom/props.ts";
 import { newSlot } from "../../../fennic/dom/slot.ts";
 import { combine, constDyn, forEachDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
+import { tickEvery } from "../../../fennic/tickEvery.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { DeliveryJobId, TripId } from "../../../model/ids.ts";
@@ -22,6 +23,7 @@ import { iconLocationOff } from "../../../ui/icons.ts";
 import { statusClass } from "../../../ui/status.ts";
 import type { Status } from "../../../ui/status.ts";
 import type { Session } from "../../session.ts";
+import { unlocatedDeliveries } from "../driverRow.ts";
 import { removeJobIds } from "../jobs.ts";
 import { featureArray, MapBounds } from "./geoJson.ts";
 import type { Feature } from "./geoJson.ts";
@@ -42,7 +44,7 @@ import { areaSource, driverSource, jobSource, restaurantSource, tripSource } fro
 /** The operations on the renderer. */
 export type MapLayer = typeof import("./mapLayer.ts");
 
-type OfSession = "currentTime" | "deliveryJobsSelection" | "deliveryStore" | "restaurants" | "trackEvent";
+type OfSession = "currentTime" | "deliveryJobsSelection" | "deliveryStore" | "restaurants" | "timer" | "trackEvent";
 interface DeliveryMapEnv extends Pick<Session, OfSession> {
   readonly layer: MapLayer;
   /** The address of the map's style. */
@@ -57,6 +59,8 @@ interface DeliveryMapEnv extends Pick<Session, OfSession> {
   readonly openDrivers: () => void;
 }
 
+/** Milliseconds: after each new picture of the drivers the renderer goes on drawing for a third of a second. */
+const betweenPositions = 2000;
 const padding = 100;
 const mapView = record({ mode: MapHighlight, bounds: MapBounds });
 const viewOf = ({ deliveryStore, mapMode, restaurants }: DeliveryMapEnv) =>
@@ -155,7 +159,12 @@ function drawDeliveries(env: DeliveryMapEnv, map: RenderedMap, jobs: Dynamic<Job
     tripLines(restaurants, [mode.tag === "Trip" ? mode.contents : undefined, hovered], all),
   );
   draw(tripSource, lines);
-  draw(driverSource, combine(mapMode, deliveryStore.state, currentTime, driverMarkers));
+  const places = refreshDynOn(() => deliveryStore.state.read().driverLocations, tickEvery(env.timer, betweenPositions));
+  const drivers = combine(unlocatedDeliveries(deliveryStore), places, (state, driverLocations) => ({
+    ...state,
+    driverLocations,
+  }));
+  draw(driverSource, combine(mapMode, drivers, currentTime, driverMarkers));
 
   const clickable = [restaurantSource.id, jobSource.id, driverSource.id];
   subscribeEvent(
