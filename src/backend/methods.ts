@@ -70,9 +70,9 @@ export const methods = {
   getUpgradeAvailable: method("GetUpgradeAvailable", session.GetUpgradeAvailable, session.UpgradeAvailability),
   confirmOrder: quickMethod("ConfirmOrderRequest", orders.ConfirmOrderRequest, orders.ConfirmOrderResponse),
   invalidateOrder: quickMethod("InvalidateOrderRequest", orders.InvalidateOrderRequest, orders.InvalidateOrderResponse),
-  searchOrdersByVatId: method("SearchOrdersByVatId", orders.SearchOrdersByVatId, orders.GetArchiveOrdersResponse),
+  searchOrdersByVatId: quickMethod("SearchOrdersByVatId", orders.SearchOrdersByVatId, orders.GetArchiveOrdersResponse),
   getOrderDetails: quickMethod("GetOrderDetailsRequest", orders.GetOrderDetailsRequest, orders.GetOrderDetailsResponse),
-  getOrderDraft: method("GetOrderDraftRequest", orders.GetOrderDraftRequest, optional(OrderDraft)),
+  getOrderDraft: quickMethod("GetOrderDraftRequest", orders.GetOrderDraftRequest, optional(OrderDraft)),
   subscribe: method("SubscribeMultiRequest", session.SubscribeMultiRequest, unit),
   unsubscribe: method("UnsubscribeRequest", session.UnsubscribeRequest, unit),
   eventLogRequest: method("EventLogRequest", session.EventLogRequest, unit),
@@ -85,13 +85,13 @@ export const methods = {
   ),
   placePhoneOrder: method("PlacePhoneOrderRequest", PlacePhoneOrderRequest, checkoutResult(OrderInfo)),
   validatePhoneOrder: method("ValidatePhoneOrderRequest", ValidatePhoneOrderRequest, checkoutResult(OrderInfo)),
-  getAddressInfo: method("GetAddressInfoRequest", GetAddressInfoRequest, GetAddressInfoResponse),
-  findDeliveryAddressesByPhone: method(
+  getAddressInfo: quickMethod("GetAddressInfoRequest", GetAddressInfoRequest, GetAddressInfoResponse),
+  findDeliveryAddressesByPhone: quickMethod(
     "FindDeliveryAddressesByPhone",
     FindDeliveryAddressesByPhone,
     array(DeliveryAddress),
   ),
-  getVekCouponPromotions: method(
+  getVekCouponPromotions: quickMethod(
     "GetVekCouponPromotionsRequest",
     promotions.GetVekCouponPromotionsRequest,
     promotions.GetVekCouponPromotionsResponse,
@@ -164,7 +164,7 @@ export const methods = {
     orders.SetOrderReceiptInfoRequest,
     orders.SetOrderReceiptInfoResponse,
   ),
-  setVatId: method("SetVatIdRequest", orders.SetVatIdRequest, orders.SetVatIdResponse),
+  setVatId: quickMethod("SetVatIdRequest", orders.SetVatIdRequest, orders.SetVatIdResponse),
   archiveOrder: quickMethod("ArchiveOrderRequest", orders.ArchiveOrderRequest, orders.ArchiveOrderResponse),
   updateOrderItemsLifecycleRequest: quickMethod(
     "UpdateOrderItemsLifecycleRequest",
@@ -193,7 +193,7 @@ export const methods = {
     GetUnclaimedRestaurantsPhoneCalls,
     array(RestaurantPhoneCall),
   ),
-  claimPhoneCall: method("ClaimPhoneCall", ClaimPhoneCall, unit),
+  claimPhoneCall: quickMethod("ClaimPhoneCall", ClaimPhoneCall, unit),
   setKdsSettings: quickMethod("SetKdsSettingsRequest", SetKdsSettingsRequest, unit),
   generateServingAreasFirstTime: method(
     "GenerateServingAreasFirstTimeRequest",
@@ -222,12 +222,16 @@ export const methods = {
     GetEnabledIntegrationsRequest,
     GetEnabledIntegrationsResponse,
   ),
-  splitDineInOrderRequest: method("SplitDineInOrderRequest", SplitDineInOrderRequest, checkoutResult(array(OrderId))),
+  splitDineInOrderRequest: quickMethod(
+    "SplitDineInOrderRequest",
+    SplitDineInOrderRequest,
+    checkoutResult(array(OrderId)),
+  ),
   changeOrderPaymentMethod: quickMethod("ChangeOrderPaymentMethod", orders.ChangeOrderPaymentMethod, stateUpdate),
   createInvoice: method("CreateInvoiceRequest", invoices.CreateInvoiceRequest, createdInvoice),
   editInvoice: method("EditInvoiceRequest", invoices.EditInvoiceRequest, createdInvoice),
-  getInvoice: method("GetInvoiceRequest", invoices.GetInvoiceRequest, invoices.GetInvoiceResponse),
-  getInvoiceCompanyData: method(
+  getInvoice: quickMethod("GetInvoiceRequest", invoices.GetInvoiceRequest, invoices.GetInvoiceResponse),
+  getInvoiceCompanyData: quickMethod(
     "GetInvoiceDataRequest",
     invoices.GetInvoiceDataRequest,
     invoices.GetInvoiceDataResponse,
@@ -269,7 +273,7 @@ const service = <Q, A, E extends ErrorDetails>(
 const quickService: typeof service = (...row) => ({ ...service(...row), isQuick: true });
 
 export const services = {
-  fetchCompanyData: service("FetchCompanyDataRequest", FetchCompanyDataRequest, FetchCompanyDataResponse, {
+  fetchCompanyData: quickService("FetchCompanyDataRequest", FetchCompanyDataRequest, FetchCompanyDataResponse, {
     CompanyRegistryError,
   }),
   upsertTakeawayOrders: service("UpsertTakeawayOrders", UpsertTakeawayOrders, unit, {}),

@@ -11,6 +11,7 @@ import { callRpcService } from "./rpcService.ts";
 const { signal } = new AbortController();
 const answering = (body: string, status = 200) => vi.fn<Fetch>(async () => new Response(body, { status }));
 const order = { orderId: OrderId(7), restaurantId: RestaurantId(3) };
+const company = { krsNumber: undefined, registry: undefined, vatId: "1234563218" };
 
 test("a service has an address of its own and gets the bare request", async () => {
   const fetch = answering("12");
@@ -43,11 +44,15 @@ test.for<[status: number, body: string, tag: string, contents: unknown]>([
   expect(result).toEqual({ ok: false, error: { tag, contents } });
 });
 
-test("a courier service that doesn't answer keeps nobody waiting for minutes", async () => {
+type Endpoint = Parameters<typeof callRpcService>[1];
+test.each([
+  ["courier", (endpoint: Endpoint) => callRpcService(services.getExternalCouriers, endpoint, order, signal)],
+  ["company registry", (endpoint: Endpoint) => callRpcService(services.fetchCompanyData, endpoint, company, signal)],
+])("a %s that doesn't answer keeps nobody waiting for minutes", async (_, call) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const endpoint = { fetch: () => new Promise<Response>(() => {}), url: "", requestHeaders: [] };
-  const result = callRpcService(services.getExternalCouriers, endpoint, order, signal);
+  const result = call(endpoint);
   await vi.advanceTimersByTimeAsync(30_000);
   expect(await result).toEqual({ ok: false, error: { tag: "NetworkError", contents: "No answer" } });
 });

@@ -20,7 +20,7 @@ interface TableOptions {
   /** Called when the table is missing. */
   readonly create: (database: IDBPDatabase) => void;
   /** Milliseconds after which an operation counts as failed. */
-  readonly timeLimit?: number;
+  readonly timeLimit?: number | undefined;
 }
 
 async function open({ name, table, create }: TableOptions, version: number | undefined): Promise<IDBPDatabase> {
@@ -35,16 +35,21 @@ async function open({ name, table, create }: TableOptions, version: number | und
   return open({ name, table, create }, database.version + 1);
 }
 
+/** Milliseconds that an operation may take once one has waited in vain, until the browser answers again. */
+const shortWait = 500;
+
 export function openTable(options: TableOptions): DatabaseTable {
   const { name, version, table, timeLimit = 30_000 } = options;
   const { signal } = new AbortController(); // only time ends an operation
-  async function limited<T>(work: () => Promise<T>): Promise<T> {
-    const answer = await withTimeout(hostTimer, timeLimit, async () => ({ value: await work() }), signal);
-    if (answer === undefined) throw new Error(`The database ${name} doesn't answer`);
-    return answer.value;
+  let isSilent = false;
+  async function limited<T>(limit: number, work: () => Promise<T>): Promise<T> {
+    const answer = await withTimeout(hostTimer, limit, async () => ({ value: await work() }), signal);
+    if (answer) return answer.value;
+    isSilent = true;
+    throw new Error(`The database ${name} doesn't answer`);
   }
 
-  const connect = (): Promise<IDBPDatabase> => limited(() => open(options, version));
+  const connect = (): Promise<IDBPDatabase> => limited(timeLimit, () => open(options, version));
   let connection = connect();
   async function begin<M extends Mode>(mode: M) {
     const mine = connection;
@@ -61,10 +66,18 @@ export function openTable(options: TableOptions): DatabaseTable {
   return {
     opened: connection,
     use: (mode, body) =>
-      limited(async () => {
+      limited(isSilent ? shortWait : timeLimit, async () => {
         const transaction = await begin(mode);
         const [result] = await Promise.all([body(transaction.store), transaction.done]);
+        isSilent = false;
         return result;
       }),
   };
+}
+
+/** A table of values by key, opened when it is first used, and for as long as the page lives. */
+export function keyedTable(name: string, timeLimit?: number): () => DatabaseTable {
+  let opened: DatabaseTable | undefined;
+  const create = (database: IDBPDatabase): void => void database.createObjectStore("texts");
+  return () => (opened ??= openTable({ name, version: 1, table: "texts", create, timeLimit }));
 }

@@ -1,6 +1,5 @@
-import type { IDBPDatabase } from "idb";
 import { inOwnTurn } from "../core/turns.ts";
-import { openTable } from "./database.ts";
+import { keyedTable } from "./database.ts";
 
 /** Keeps one person's secrets on this device. */
 export interface ProtectedStorage {
@@ -13,16 +12,7 @@ interface Sealed {
   readonly data: ArrayBuffer;
 }
 
-const open = () =>
-  openTable({
-    name: "ProtectedStorage",
-    version: 1,
-    table: "texts",
-    create: (database: IDBPDatabase) => void database.createObjectStore("texts"),
-  });
-let opened: ReturnType<typeof open> | undefined;
-/** Opened when it is first used, and for as long as the page lives. */
-const table = () => (opened ??= open());
+const table = keyedTable("ProtectedStorage");
 
 const algorithm = "AES-GCM";
 /** The device's own. The browser uses it, but shows it to nobody, the program included. */

@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { keyedTable } from "./database.ts";
 import { openSharedTexts } from "./sharedTexts.ts";
 
 test("each person finds their own texts, as they are now", async () => {
@@ -11,4 +12,22 @@ test("each person finds their own texts, as they are now", async () => {
   expect(await openSharedTexts("5").all()).toEqual(new Map([["tickets:7", "a"]]));
   expect(await jan.all()).toEqual(new Map([["tickets:7", "c"]]));
   await Promise.all([anna, jan].map((one) => one.write("tickets:7", undefined)));
+});
+
+test("a browser whose database hangs makes everybody wait once", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const silent = Object.setPrototypeOf(new EventTarget(), IDBOpenDBRequest.prototype) as IDBOpenDBRequest;
+  vi.spyOn(indexedDB, "open").mockReturnValue(silent);
+  const table = keyedTable("Hanging", 5000);
+  const read = async (ms: number) => {
+    const failed = vi.fn<() => void>();
+    table()
+      .use("readonly", (store) => store.get("a"))
+      .catch(failed);
+    await vi.advanceTimersByTimeAsync(ms);
+    return failed.mock.calls.length;
+  };
+  table().opened.catch(() => {});
+  expect([await read(4900), await read(100), await read(500)]).toEqual([0, 0, 1]);
 });

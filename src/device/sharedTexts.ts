@@ -1,4 +1,4 @@
-import { openTable } from "./database.ts";
+import { keyedTable } from "./database.ts";
 
 /**
  * One person's texts on this device. What a window has written the others read from then on; the page's own storage shows it to
@@ -11,17 +11,7 @@ export interface SharedTexts {
   readonly write: (key: string, text: string | undefined) => Promise<void>;
 }
 
-const open = () =>
-  openTable({
-    name: "SharedTexts",
-    version: 1,
-    table: "texts",
-    create: (database) => void database.createObjectStore("texts"),
-    timeLimit: 5000,
-  });
-let opened: ReturnType<typeof open> | undefined;
-/** Opened when it is first used, and for as long as the page lives. */
-const table = () => (opened ??= open());
+const table = keyedTable("SharedTexts", 5000);
 
 function databaseTexts(owner: string): SharedTexts {
   const keyOf = (key: string): string => `${owner}:${key}`;

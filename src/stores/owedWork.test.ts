@@ -109,6 +109,15 @@ test("a full database costs nothing, and what nobody has done for a day is forgo
   await kept!.settle("9", print, signal);
   await kept!.settle("9", print, signal);
   expect(print).toHaveBeenCalledOnce();
+
+  const filling = memoryTexts();
+  const write = vi
+    .fn<typeof filling.write>(() => Promise.reject(new Error("full")))
+    .mockImplementationOnce(filling.write);
+  const full2 = await openOwedWork({ ...filling, write }, () => noon);
+  await full2.cancellations.inTurn("9", (note) => note.write(work("closed")), signal);
+  await full2.cancellations.settle("9", print, signal);
+  expect(await full2.cancellations.renew()).toEqual([]); // it is done, though its note is still stored
   expect(errors).toHaveBeenCalled();
   errors.mockRestore();
 

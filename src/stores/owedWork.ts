@@ -83,14 +83,12 @@ function owedWork<T>(kind: string, work: Schema<T>, kept: Kept): OwedWork<T> {
   const known = new Map<string, Owed<T>>();
   /** What the database doesn't take, because it is full or blocked, lives as long as the page. */
   const unstored = new Set<string>();
-  function learn(id: string, text: string | undefined): void {
-    const one = text === undefined ? undefined : decodeJsonTextMaybe(schema, text);
+  function know(id: string, one: Owed<T> | undefined): void {
     if (one) known.set(id, one);
     else known.delete(id);
   }
   async function keep(id: string, one: Owed<T> | undefined): Promise<void> {
-    if (one) known.set(id, one);
-    else known.delete(id);
+    know(id, one);
     try {
       await texts.write(start + id, one && writeJsonText(schema, one));
       unstored.delete(id);
@@ -102,7 +100,7 @@ function owedWork<T>(kind: string, work: Schema<T>, kept: Kept): OwedWork<T> {
   async function lookAgain(id: string): Promise<void> {
     try {
       const text = await texts.read(start + id);
-      if (!unstored.has(id)) learn(id, text);
+      if (!unstored.has(id)) know(id, text === undefined ? undefined : decodeJsonTextMaybe(schema, text));
     } catch (error) {
       console.error(error);
     }
@@ -120,7 +118,9 @@ function owedWork<T>(kind: string, work: Schema<T>, kept: Kept): OwedWork<T> {
   /** The texts may be older than what this window has noted meanwhile. */
   function learnNewer(all: typeof stored): readonly Owed<T>[] {
     const ours = [...all].flatMap(([key, text]) => (key.startsWith(start) ? [decodeJsonTextMaybe(schema, text)] : []));
-    const newer = ours.filter((one) => one !== undefined && one.since > (known.get(one.id)?.since ?? 0)) as Owed<T>[];
+    const newer = ours.filter(
+      (one) => one !== undefined && !unstored.has(one.id) && one.since > (known.get(one.id)?.since ?? 0),
+    ) as Owed<T>[];
     for (const one of newer) known.set(one.id, one);
     return newer;
   }
@@ -129,11 +129,11 @@ function owedWork<T>(kind: string, work: Schema<T>, kept: Kept): OwedWork<T> {
   for (const { id, since } of known.values()) if (now() - since > longest) void keep(id, undefined);
 
   const inTurn: OwedWork<T>["inTurn"] = (id, task, signal) => {
-    const over = (): Owed<T>["over"] => known.get(id)?.over ?? [];
     const note: Note<T> = {
       parts: partsOf(id),
       read: () => known.get(id)?.work,
-      write: (next) => keep(id, next === undefined ? undefined : { id, since: now(), work: next, over: over() }),
+      write: (next) =>
+        keep(id, next === undefined ? undefined : { id, since: now(), work: next, over: known.get(id)?.over ?? [] }),
     };
     return inWindowTurn(
       start + id,
