@@ -11,12 +11,22 @@ import {
   stopIncomingOrderBell,
 } from "./sounds.ts";
 
+/** The other windows: what they hear, and what they say to this one. */
+const otherWindows = new EventTarget();
+class Channel extends EventTarget {
+  constructor() {
+    super();
+    otherWindows.addEventListener("touched", () => this.dispatchEvent(new Event("message")));
+  }
+  postMessage = () => otherWindows.dispatchEvent(new Event("heard"));
+}
 const played: string[] = [];
 const paused = vi.fn<() => void>();
 const vibrate = vi.fn<typeof navigator.vibrate>();
 let listen: MockInstance<Document["addEventListener"]>;
 beforeEach(() => {
   vi.useFakeTimers();
+  vi.stubGlobal("BroadcastChannel", Channel); // the pages of other tests are windows, too
   listen = vi.spyOn(document, "addEventListener");
   vi.spyOn(console, "log").mockReturnValue();
   vi.spyOn(navigator, "vibrate").mockImplementation(vibrate);
@@ -34,6 +44,7 @@ afterEach(() => {
   }
   delete hostGlobals.phoneBridge;
   vi.useRealTimers();
+  vi.unstubAllGlobals();
   vi.restoreAllMocks();
   vi.clearAllMocks();
   played.length = 0;
@@ -53,6 +64,20 @@ test("In a browser the first sound plays on until it is stopped by its name, by 
   playAlertSound(player);
   document.body.dispatchEvent(new Event("touchstart", { bubbles: true }));
   expect(paused).toHaveBeenCalledTimes(3);
+});
+
+test("A touch silences the bell in all windows, but not the kitchen's short one", () => {
+  const player = newSoundPlayer();
+  playIncomingOrderBell(player);
+  otherWindows.dispatchEvent(new Event("touched"));
+  expect(paused).toHaveBeenCalledTimes(1);
+  playKdsBell(player);
+  otherWindows.dispatchEvent(new Event("touched"));
+  expect(paused).toHaveBeenCalledTimes(1);
+  const heard = vi.fn<() => void>();
+  otherWindows.addEventListener("heard", heard, { once: true });
+  document.body.click();
+  expect(heard).toHaveBeenCalledOnce();
 });
 
 test.each([

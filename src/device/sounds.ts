@@ -154,10 +154,25 @@ function browserPlayer({ vibrate, stopVibrate }: Vibrator): SoundPlayer {
   };
 }
 
+/** The bell rings in each of the device's windows, and staff touch the one that they see. Returns what tells the others. */
+function stopWithOtherWindows(player: SoundPlayer): () => void {
+  const touches = new BroadcastChannel("touches");
+  touches.addEventListener("message", () => {
+    for (const { soundName } of [incomingOrder, alert]) player.stop(soundName);
+  });
+  return () => touches.postMessage(undefined);
+}
+
 /** The page's one player. */
 export function newSoundPlayer(): SoundPlayer {
-  const player = (hostGlobals.phoneBridge === undefined ? browserPlayer : phonePlayer)(newVibrator());
+  const isPhone = hostGlobals.phoneBridge !== undefined;
+  const player = (isPhone ? phonePlayer : browserPlayer)(newVibrator());
+  const tellOthers = isPhone ? undefined : stopWithOtherWindows(player);
+  function stop(): void {
+    player.stop();
+    tellOthers?.();
+  }
   // In the capturing phase: a button that starts a sound is touched first and heard afterwards.
-  for (const touch of ["touchstart", "click"]) document.addEventListener(touch, () => player.stop(), { capture: true });
+  for (const touch of ["touchstart", "click"]) document.addEventListener(touch, stop, { capture: true });
   return player;
 }
