@@ -15,9 +15,11 @@ import { afterWork } from "../device/reloadPage.ts";
 import { openSharedTexts } from "../device/sharedTexts.ts";
 import { otherWindowClosed } from "../device/windowLocks.ts";
 import { newSlot } from "../fennic/dom/slot.ts";
+import { newRootEvent } from "../fennic/event.ts";
 import { currentLocale, currentLocaleCode, localeCode, setGlobalLocale } from "../i18n/locale.ts";
 import { fetchTexts } from "../i18n/texts.ts";
 import { openOwedWork } from "../stores/owedWork.ts";
+import { messageBox } from "../ui/messageBox.ts";
 import { runPageUntilResult } from "../ui/pageFlow.ts";
 import { reloadWithoutRoute } from "./main/logout.ts";
 import { mainMode } from "./main/mainMode.ts";
@@ -67,6 +69,8 @@ export function appStart(sessionId: string, device: MobileDevice, config: AppCon
   const deviceInfo = device.getDeviceInfo();
 
   const slot = newSlot();
+  const sessionEnded = newRootEvent<void>();
+  const openMessageBox = messageBox(sessionEnded.event);
   const env = { storage: globalStorage, trackEvent };
   const pages = {
     login: (signal: AbortSignal) =>
@@ -89,6 +93,7 @@ export function appStart(sessionId: string, device: MobileDevice, config: AppCon
         globalStorage,
         messageReceived,
         fcmToken,
+        openMessageBox,
         embedMapApiKey,
         config,
         deviceId,
@@ -97,6 +102,7 @@ export function appStart(sessionId: string, device: MobileDevice, config: AppCon
       };
       await runPageUntilResult(slot, () => mainMode(mainModeEnv), signal);
       slot.replace(() => {}); // ends the old session whole before the next one starts
+      sessionEnded.fire();
     }
   });
 }

@@ -7,7 +7,7 @@ import { dynWidgetWith, dynWidgetWithUniq, whenDyn } from "../fennic/dom/dynWidg
 import { attr, combineProps, withClass, withClassWhen } from "../fennic/dom/props.ts";
 import { combine } from "../fennic/dynamic.ts";
 import { formatMoney } from "../i18n/currency.ts";
-import { translateText, translateWith } from "../i18n/texts.ts";
+import { translateText } from "../i18n/texts.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../model/orders/orderInfo.ts";
 import {
   deliveryAddressLines,
@@ -15,6 +15,7 @@ import {
   fulfillmentMethodLabel,
   orderSourceName,
   paymentMethodShortLabel,
+  tableName,
 } from "../model/orders/orderTexts.ts";
 import { RestaurantPhoneCall } from "../model/orders/phoneCall.ts";
 import type { AlertState, ShownAlert } from "../stores/alertStore.ts";
@@ -22,6 +23,7 @@ import type { LiveDataError } from "../stores/liveDataMonitor.ts";
 import { withFieldId } from "./action.ts";
 import { scrollable } from "./attributes.ts";
 import { mdcTextButton } from "./buttons.ts";
+import { ignoreEarlierTaps } from "./dialogStack.ts";
 import { foreignMarkup } from "./foreignMarkup.ts";
 import type { GlobalInfo, NewPhoneOrder } from "./globalInfo.ts";
 import { iconWith } from "./icon.ts";
@@ -72,7 +74,9 @@ function showBanner({ icon, kind = "", headline, lines = [], content, buttons }:
     if (buttons.length === 0) return;
     el("div", [withClass("banner__actions")], () =>
       buttons.forEach(({ fieldId, label, run, isMain = false }) =>
-        mdcTextButton(withFieldId(fieldId, run), [withClassWhen(isMain, "mdc-button--raised")], () => text(label)),
+        mdcTextButton(withFieldId(fieldId, run), [withClassWhen(isMain, "mdc-button--raised"), ignoreEarlierTaps], () =>
+          text(label),
+        ),
       ),
     );
   });
@@ -87,12 +91,6 @@ const alertBanner = ({ icon, message, mAction, dismiss }: ShownAlert): Banner =>
   ],
 });
 
-function tableName(fulfillment: Extract<OrderInfoFulfillment, { tag: "DineIn" }>): string {
-  const { location } = fulfillment;
-  if (location === undefined) return fulfillmentMethodLabel(fulfillment);
-  const number = location.tag === "Table" ? `${location.number}` : `${location.pointName}, ${location.areaName}`;
-  return translateWith("order.attributes.tableNumber", { number });
-}
 function destination(fulfillment: OrderInfoFulfillment): readonly string[] {
   switch (fulfillment.tag) {
     case "Delivery": {
@@ -103,7 +101,7 @@ function destination(fulfillment: OrderInfoFulfillment): readonly string[] {
       ];
     }
     case "DineIn":
-      return [tableName(fulfillment)];
+      return [fulfillment.location ? tableName(fulfillment.location) : fulfillmentMethodLabel(fulfillment)];
     case "Takeaway":
     case "CourierPickup":
       return [fulfillmentMethodLabel(fulfillment)];

@@ -328,6 +328,22 @@ test("a message that comes while somebody types or taps stays until it has been 
   expect(document.activeElement).toBe(find("input"));
 });
 
+test("a question outlives its session without the button that belongs to it, until the next one asks it again", async () => {
+  const ended = newRootEvent<void>();
+  const show = build(() => messageBox(ended.event));
+  const action = { label: "It is out", action() {} };
+  const question = { ...simpleMessage({ title: "Order 7", message: "Is it out?" }), mAction: action };
+  show(question);
+  show(simpleMessage({ title: undefined, message: "Lost" }));
+  ended.fire();
+  await vi.waitFor(() => expect(dialogs()).toEqual(["Order 7Is it out?Close"]));
+  show(question);
+  await vi.waitFor(() => expect(dialogs()).toEqual(["LostClose"]));
+  await vi.waitFor(() => expect(document.querySelector("[aria-disabled]")).toBeNull());
+  await userEvent.click(find("[data-field-id='MessageBox.close']"));
+  await vi.waitFor(() => expect(dialogs()).toEqual(["Order 7Is it out?CloseIt is out"]));
+});
+
 test("who has just been offered to undo something can still do so once a message has opened", async () => {
   const undone = vi.fn<() => void>();
   const show = build(() => {

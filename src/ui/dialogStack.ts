@@ -12,6 +12,8 @@ interface Layer {
 /** The open dialogs, the uppermost last. Only that one has the keyboard. */
 const layers: Layer[] = [];
 export const isDialogOpen = (): boolean => layers.length > 0;
+/** Whether one of them is more than a message, which may open beside anything. */
+export const isAsking = (): boolean => layers.some(({ element }) => !element.querySelector(".message-box"));
 
 /** Puts an opening dialog above all others. The returned function takes it away and gives the focus back. */
 export function enterDialog(dialog: Layer["dialog"], element: HTMLElement): () => void {

@@ -1,7 +1,9 @@
 import { text } from "../fennic/dom/builder.ts";
 import { withClass, withClassWhen } from "../fennic/dom/props.ts";
-import { constDyn, forEachDyn, uniqDynBy } from "../fennic/dynamic.ts";
+import { constDyn, forEachDyn, mapUniqDyn } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
+import { neverEvent, subscribeEvent } from "../fennic/event.ts";
+import type { Event } from "../fennic/event.ts";
 import { newRef, Ref } from "../fennic/ref.ts";
 import { translateText } from "../i18n/texts.ts";
 import { withFieldId } from "./action.ts";
@@ -64,16 +66,16 @@ export const simpleMessage = ({ title, message }: Pick<Message, "title" | "messa
   mAction: undefined,
 });
 
-/** Made once for a session; the returned function shows a message, once those before it have been read. */
-export function messageBox(): (message: Message) => void {
+/**
+ * Made once for the page: what staff must read outlives a session that starts anew. The returned function shows a message, once
+ * those before it have been read.
+ */
+export function messageBox(sessionEnded: Event<void> = neverEvent): (message: Message) => void {
   const waiting = newRef<readonly Message[]>([]);
-  const first = uniqDynBy(
-    (a, b) => a === b,
-    waiting.dynamic.map(([message]) => message),
-  );
+  const first = mapUniqDyn(([message]) => message, waiting.dynamic);
   const shown = new Ref(first, () => waiting.modify((all) => all.slice(1)));
   dialogWhileJust(shown, ({ title, message, closeLabel, mAction }, close) =>
-    dialogSurface([staysUntilSeen], () => {
+    dialogSurface([withClass("message-box"), staysUntilSeen], () => {
       if (title !== undefined) dialogTitle(() => text(title));
       dialogContent(() => multilineText(message));
       dialogActions(() => {
@@ -90,10 +92,18 @@ export function messageBox(): (message: Message) => void {
       });
     }),
   );
+  // What their second buttons do belongs to the session that has ended.
+  subscribeEvent(
+    () => waiting.modify((all) => all.map((one) => (one.mAction ? { ...one, mAction: undefined } : one))),
+    sessionEnded,
+  );
   return (message) =>
     waiting.modify((all) => {
       const unread = message.joins ? all.find(({ joins }) => joins) : undefined;
-      if (!unread) return [...all, { ...message }]; // the same one may come twice
+      /** By the session before, whose question it was, too. */
+      const isAskedAgain = (one: Message): boolean =>
+        !one.mAction && !!message.mAction && one.title === message.title && one.message === message.message;
+      if (!unread) return [...all.filter((one) => !isAskedAgain(one)), { ...message }]; // others may come twice
       return all.map((one) => (one === unread ? { ...one, message: `${one.message}\n${message.message}` } : one));
     });
 }

@@ -26,6 +26,7 @@ function open(staffInfo: StaffChanges, printBackend?: PrintBackend) {
   const deliveryJobFilter = newRef<DeliveryJobFilter>({ tag: "Today" });
   const trackEvent = vi.fn<SettingsEnv["trackEvent"]>();
   const networkError = vi.fn<SettingsEnv["networkError"]>();
+  const openMessageBox = vi.fn<SettingsEnv["openMessageBox"]>();
   const setStaffType = vi.fn<Backend["setStaffType"]>(async () => ({ ok: true, value: undefined }));
   const getStaffList = vi.fn<Backend["getStaffList"]>(async () => ({ ok: true, value: { accounts } }));
   getStaffList.mockResolvedValueOnce({ ok: false, error: "offline" });
@@ -35,6 +36,7 @@ function open(staffInfo: StaffChanges, printBackend?: PrintBackend) {
     staffInfo: { restaurants: [restaurant], ...staffInfo },
     trackEvent,
     networkError,
+    openMessageBox,
     deliveryJobFilter,
     backend: {
       getMyPIN: pin,
@@ -55,7 +57,15 @@ function open(staffInfo: StaffChanges, printBackend?: PrintBackend) {
     deviceSections: (given) => void (state = given),
   };
   buildPage(() => settingsPage(env));
-  return { connection, filter: deliveryJobFilter, networkError, trackEvent, setStaffType, state: state! };
+  return {
+    connection,
+    filter: deliveryJobFilter,
+    networkError,
+    openMessageBox,
+    trackEvent,
+    setStaffType,
+    state: state!,
+  };
 }
 const rows = (): readonly string[] =>
   Array.from(document.querySelectorAll('[data-field-id^="Settings."]'), (row) =>
@@ -100,7 +110,7 @@ test("the fiscal printer stays while other things are printed on it", () => {
   const used = open({}, { tag: "FiscalPrinter" });
   used.state.updateConnection(undefined);
   expect(used.connection.read()).toEqual({ tag: "Dummy" });
-  expect(texts(".mdc-dialog__title")).toEqual(["Cannot remove fiscal printer"]);
+  expect(used.openMessageBox.mock.calls).toMatchObject([[{ title: "Cannot remove fiscal printer" }]]);
   const free = open({}, { tag: "WebPrint" });
   free.state.updateConnection(undefined);
   expect(free.connection.read()).toBeUndefined();

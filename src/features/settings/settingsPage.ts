@@ -23,7 +23,7 @@ import type { DeviceInfo } from "../../model/staff/sessionRequests.ts";
 import type { VekCaller } from "../../stores/callerIdentification.ts";
 import { dataFieldId } from "../../ui/attributes.ts";
 import { lineBreak, listDivider, paragraph, plainSpan, pageColumn } from "../../ui/elements.ts";
-import { confirmDialog, messageBox, simpleMessage } from "../../ui/messageBox.ts";
+import { confirmDialog, simpleMessage } from "../../ui/messageBox.ts";
 import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { pinEditionDialog } from "../../ui/pinEditionDialog.ts";
@@ -49,6 +49,7 @@ type OfSession =
   | "logout"
   | "mEnableAutostart"
   | "networkError"
+  | "openMessageBox"
   | "staffInfo"
   | "trackEvent";
 export interface SettingsEnv extends Pick<Session, OfSession> {
@@ -73,8 +74,8 @@ export interface SettingsState {
   readonly deviceInfo: DeviceInfo;
 }
 
-function settingsState({ device, trackEvent, fiscalizationSettings, print }: SettingsEnv): SettingsState {
-  const openMessageBox = messageBox();
+function settingsState(env: SettingsEnv): SettingsState {
+  const { device, fiscalizationSettings, openMessageBox, print, trackEvent } = env;
   const showMagicOptions = newRef(false);
   let clicks = 0;
   return {

@@ -9,6 +9,7 @@ import type { Event } from "../../fennic/event.ts";
 import type { Ref } from "../../fennic/ref.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import type { AllOwedWork } from "../../stores/owedWork.ts";
+import type { Message } from "../../ui/messageBox.ts";
 import type { Status } from "../../ui/status.ts";
 import type { Route } from "../routes/route.ts";
 import type { Router } from "../routes/router.ts";
@@ -29,6 +30,7 @@ export interface MainModeEnv {
   readonly owedWork: AllOwedWork;
   readonly messageReceived: Event<PushMessage>;
   readonly fcmToken: Dynamic<PushTokenState>;
+  readonly openMessageBox: (message: Message) => void;
   readonly embedMapApiKey: string;
   readonly config: AppConfig;
   readonly deviceId: string;

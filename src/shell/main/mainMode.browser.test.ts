@@ -14,7 +14,7 @@ import { newRef } from "../../fennic/ref.ts";
 import { testRestaurant, testStaff } from "../../model/staff/testStaff.fixture.ts";
 import { userItems } from "../../model/storedItems.ts";
 import { newOwedWork } from "../../stores/owedWork.ts";
-import { texts } from "../../ui/testPage.fixture.ts";
+import { dialogOpened, texts } from "../../ui/testPage.fixture.ts";
 import type { MainModeEnv, PushTokenState } from "./main.ts";
 import { mainMode } from "./mainMode.ts";
 
@@ -119,6 +119,7 @@ function world() {
     owedWork: newOwedWork({ texts: memoryTexts(), stored: new Map(), now: nowUTCTime }),
     messageReceived: push.event,
     fcmToken: token.dynamic,
+    openMessageBox() {},
     embedMapApiKey: "",
     config: readAppConfig(),
     deviceId: "d",
@@ -218,6 +219,11 @@ test("the device's back button closes the drawer, then leads where the screen sa
   take();
   press();
   expect([location.hash, take()]).toEqual(["#CurrentOrders", ["moveToBackground"]]);
+  await vi.waitFor(() => document.querySelector<HTMLElement>("[data-field-id='order/new']")!.click());
+  const dialog = await dialogOpened();
+  press();
+  await vi.waitFor(() => expect(dialog.isConnected).toBe(false));
+  expect(take()).not.toContain("moveToBackground");
   end();
 });
 

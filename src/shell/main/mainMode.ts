@@ -24,6 +24,7 @@ import type { VatRate } from "../../model/menu/vocabulary.ts";
 import { hasDevelopmentFeature } from "../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { hasServingLocations } from "../../stores/servingLocationsStore.ts";
+import { dismissDialog, isDialogOpen } from "../../ui/dialogStack.ts";
 import { layoutRoot } from "../../ui/elements.ts";
 import { windowAtLeast } from "../../ui/windowSize.ts";
 import { navigationDrawer } from "../drawer/drawer.ts";
@@ -97,7 +98,8 @@ function followDriver(env: MainModeEnv, { stores, deviceSetup }: Services): void
 /** The button of phones that goes back. The event is for pages that act on it themselves. */
 function openBackButton({ staffInfo, device }: MainModeEnv, { router, drawerOpened }: Services): Event<void> {
   const clicked = newRootEvent<void>();
-  onCleanup(device.onBackButton(clicked.fire));
+  // What lies on top goes first, on every screen.
+  onCleanup(device.onBackButton(() => (isDialogOpen() ? dismissDialog() : clicked.fire())));
   subscribeEvent(() => backButtonAction({ staffInfo, device, router, drawerOpened }), clicked.event);
   return clicked.event;
 }
@@ -191,7 +193,7 @@ function staffChanges({ backend, globalStorage, staffInfo, device, authToken }: 
     staffInfo,
     deviceInfo: device.getDeviceInfo(),
     isLoggedIn: () => readAuthToken(globalStorage) === authToken,
-    restart: changed.fire,
+    restart: () => afterWork(hostTimer, async () => changed.fire()), // what a printer gets needs the menu of this session
   };
   scopedTasks()((signal) => keepTrying(hostTimer, (own) => refreshStaffInfo(refresh, own), signal));
   return changed.event;

@@ -45,7 +45,6 @@ import { runIncomingOrderNotifications } from "../../stores/incomingOrderNotific
 import { runKdsNotifications } from "../../stores/kitchenNotifications.ts";
 import { newStores } from "../../stores/newStores.ts";
 import type { Stores } from "../../stores/newStores.ts";
-import { messageBox } from "../../ui/messageBox.ts";
 import { snackbarHost } from "../../ui/snackbar.ts";
 import type { SnackbarAction, SnackbarMessage } from "../../ui/snackbar.ts";
 import { drawerOpenedDefault } from "../drawer/drawer.ts";
@@ -242,7 +241,7 @@ function jobsSelection({ deliveryStore }: Stores): Ref<ReadonlySet<DeliveryJobId
 
 /** Everything that works behind the screens of a session, in the order in which one needs the other. */
 export function startServices(env: MainModeEnv) {
-  const { staffInfo, backend, device, owedWork, userStorage } = env;
+  const { staffInfo, backend, device, openMessageBox, owedWork, userStorage } = env;
   const { restaurants } = staffInfo;
   setCrashReportTags(staffCrashTags(staffInfo));
   const eventLog = openMainEventLog(env);
@@ -266,7 +265,6 @@ export function startServices(env: MainModeEnv) {
     for (const { updatedAt } of takeGreatestBy((order) => order.updatedAt, 1, orders)) notBefore(updatedAt);
   }, stores.orderStore.allOrders);
   const fiscalizationSettings = loadFiscalizationSettings(userStorage);
-  const openMessageBox = messageBox();
   const print = newPrintService({
     ...stores,
     device,
@@ -326,7 +324,6 @@ export function startServices(env: MainModeEnv) {
     closeMessage,
     logAnalytics,
     currentTime,
-    openMessageBox,
     print,
     mEnableAutostart,
     enableSounds,
