@@ -41,6 +41,8 @@ export function beforeClosing<T>(turn: Promise<T>): Promise<T> {
 /** Runs the task while no other one runs under this name, in any window; they take turns. A kill waits for none. */
 export const inWindowTurn = <T>(name: string, task: Task<T>, signal: AbortSignal): Promise<T> =>
   beforeClosing(takeTurn(name, task, signal));
+/** For what staff change: one call after the other in this window, and all of them before the page closes. */
+export const sendInTurn: typeof inOwnTurn = (subject, task, signal) => beforeClosing(inOwnTurn(subject, task, signal));
 /** Waits until nothing is being printed or settled here, and all that staff have changed is sent. */
 export async function whenTurnsEnd(signal: AbortSignal): Promise<void> {
   while (underWay.size > 0) await abortable(Promise.allSettled(underWay), signal);

@@ -4,6 +4,7 @@ import { runCleanupScope } from "../core/environment.ts";
 import { handClock } from "../core/handClock.fixture.ts";
 import { idleDevice } from "../device/mobileDevice.ts";
 import type { Download, MobileDevice } from "../device/mobileDevice.ts";
+import { inWindowTurn } from "../device/windowLocks.ts";
 import { newUpgradeStore } from "./upgradeStore.ts";
 
 type Ask = Backend["getUpgradeAvailable"];
@@ -86,6 +87,28 @@ test("The upgrade is what the host offers", async () => {
     [["https://store"]],
     [[]],
   ]);
+});
+
+test("The newer version waits for what begins to print while its server is asked", async () => {
+  const reload = vi.fn<() => void>();
+  vi.stubGlobal("window", { location: { reload } });
+  let answer = (): void => {};
+  vi.stubGlobal("fetch", () => new Promise((resolve) => (answer = () => resolve(new Response()))));
+  const { store, end, clock } = start({
+    upgradeAction: { tag: "ReloadApp" },
+    checkForUpgrades: () => Promise.resolve(false),
+  });
+  store.performUpgrade!();
+  await clock.pass(0);
+  let finish = (): void => {};
+  const ticket = new Promise<void>((resolve) => (finish = resolve));
+  void inWindowTurn("printer", () => ticket, new AbortController().signal);
+  answer();
+  await clock.pass(0);
+  expect(reload).not.toHaveBeenCalled();
+  finish();
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce());
+  end();
 });
 
 test("The program stays while the network, which would bring the newer one, is away", async () => {

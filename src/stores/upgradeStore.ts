@@ -93,10 +93,7 @@ export function newUpgradeStore({ backend, device, timer }: UpgradeStoreOptions)
     device.clearNotification(notificationId);
     switch (action.tag) {
       case "ReloadApp":
-        return afterWork(timer, async (signal) => {
-          const isReached = await reloadIfReachable(timer, signal);
-          if (!isReached) showError(translateText("networkConnectionSnackbar.header"));
-        });
+        return reloadIfReachable(timer, showError);
       case "OpenStorePage":
         return window.location.assign(action.url);
       case "RunShellUpgrade":

@@ -1,6 +1,6 @@
 import type { Methods, Request } from "../../backend/methods.ts";
-import { inOwnTurn, isInUse } from "../../core/turns.ts";
-import { beforeClosing } from "../../device/windowLocks.ts";
+import { isInUse } from "../../core/turns.ts";
+import { sendInTurn } from "../../device/windowLocks.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { DeliveryJobId, TripId } from "../../model/ids.ts";
 import type { DeliveryState, DeliveryStore } from "../../stores/deliveryStore.ts";
@@ -90,5 +90,5 @@ export function inChangeTurn(store: DeliveryStore, change: Change, begin: () => 
   const changes = ongoing.get(store) ?? new Set();
   ongoing.set(store, changes.add(change));
   const begun = isInUse(store) ? undefined : begin();
-  void beforeClosing(inOwnTurn(store, () => begun ?? begin())).then(() => changes.delete(change));
+  void sendInTurn(store, () => begun ?? begin()).then(() => changes.delete(change));
 }

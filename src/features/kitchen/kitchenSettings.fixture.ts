@@ -1,4 +1,4 @@
-import { vi } from "vitest";
+import { onTestFinished, vi } from "vitest";
 import { AccountId } from "../../core/uuid.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { DisplayConfig, SetKdsSettingsRequest } from "../../model/kitchen/displayConfig.ts";
@@ -12,6 +12,7 @@ export function kitchenSettings(stored: DisplayConfig) {
   const done: string[] = [];
   const saved: SetKdsSettingsRequest[] = [];
   const answers: ((error?: string) => void)[] = [];
+  onTestFinished(() => answers.forEach((answer) => answer()));
   const syncNow = vi.fn<() => Promise<void>>(async () => void done.push("sync"));
   const session = testSession({
     backend: {

@@ -1,7 +1,6 @@
 import type { Backend } from "../../backend/backend.ts";
 import { startTask } from "../../core/task.ts";
-import { inOwnTurn } from "../../core/turns.ts";
-import { beforeClosing } from "../../device/windowLocks.ts";
+import { sendInTurn } from "../../device/windowLocks.ts";
 import { newCall } from "../../fennic/call.ts";
 import type { Call } from "../../fennic/call.ts";
 import type { DisplayConfig } from "../../model/kitchen/displayConfig.ts";
@@ -35,7 +34,7 @@ export const saveDisplayConfig = (
         const displayConfig = change(kdsSettingsStore.displayConfigD.read());
         return backend.setKdsSettings({ accountId, displayConfig }, running);
       };
-      return beforeClosing(inOwnTurn(kdsSettingsStore, save, signal)); // another page's may still be under way
+      return sendInTurn(kdsSettingsStore, save, signal); // another page's may still be under way
     },
     { tell: networkError, done: exit, follow: () => startTask(kdsSettingsStore.syncNow) },
   );

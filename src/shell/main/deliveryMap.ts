@@ -1,6 +1,7 @@
 import { onCleanup } from "../../core/environment.ts";
 import { equal } from "../../core/schema.ts";
 import { launch, reportUncaught } from "../../core/task.ts";
+import { reloadIfReachable } from "../../device/reloadPage.ts";
 import type { MapHighlight } from "../../features/delivery/map/mapHighlight.ts";
 import { whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { dynClassUnless, withClass } from "../../fennic/dom/props.ts";
@@ -15,7 +16,6 @@ import { Route } from "../routes/route.ts";
 import type { RouteName, RouteOf } from "../routes/route.ts";
 import { canAccessRoute } from "../routes/routeRules.ts";
 import type { Main } from "./main.ts";
-import { tryAnew } from "./tryAnew.ts";
 
 /** What the map lights up beside these pages. Beside all others nothing is dimmed. */
 const highlights: { readonly [N in RouteName]?: (route: RouteOf<N>) => MapHighlight } = {
@@ -68,7 +68,7 @@ function loadedMap(main: Main): void {
   const stop = launch(loadMap, (loaded) => {
     if (!loaded.ok) {
       reportUncaught(loaded.error);
-      return place.replace(() => loadingFailed(() => tryAnew(main)));
+      return place.replace(() => loadingFailed(() => reloadIfReachable(main.timer, main.showMessage)));
     }
     const [{ deliveryMap }, layer] = loaded.value;
     place.replace(() =>

@@ -1,6 +1,7 @@
 import { onCleanup } from "../../core/environment.ts";
 import { launch, reportUncaught } from "../../core/task.ts";
 import { delay, withTimeout } from "../../core/timer.ts";
+import { reloadIfReachable } from "../../device/reloadPage.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
 import { dynClassWhen } from "../../fennic/dom/props.ts";
 import { newSlot } from "../../fennic/dom/slot.ts";
@@ -17,7 +18,6 @@ import { loadAllScreens, loadedScreen, loadScreen } from "../screens/screens.ts"
 import { deliveryMapPlace, isDeliveryMapAvailable } from "./deliveryMap.ts";
 import { keepFocus } from "./keepFocus.ts";
 import type { Main } from "./main.ts";
-import { tryAnew } from "./tryAnew.ts";
 
 /** These show deliveries, which come some time after the start. */
 const showingDeliveries: ReadonlySet<RouteName> = new Set<RouteName>([
@@ -50,7 +50,7 @@ const loadingPage = ({ globalInfo }: Main, title = constDyn("")): PageLayout =>
 const failedPage = (main: Main): PageLayout =>
   pageWithToolbar({
     toolbar: defaultToolbar(main.globalInfo),
-    body: () => mainContent(() => loadingFailed(() => tryAnew(main))),
+    body: () => mainContent(() => loadingFailed(() => reloadIfReachable(main.timer, main.showMessage))),
   });
 
 /** The place of the current screen. Each new route, though it may differ only in a date, starts a screen of its own. */

@@ -2,9 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { Backend } from "../../../backend/backend.ts";
 import { moneyFromNumber } from "../../../core/money.ts";
+import { whenTurnsEnd } from "../../../device/windowLocks.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
-import { dialogOpened, find, press, texts, wait } from "../../../ui/testPage.fixture.ts";
+import { dialogOpened, drawn, find, press, texts, wait } from "../../../ui/testPage.fixture.ts";
 import { itemOf, orderWith } from "../../fiscal/soldOrders.fixture.ts";
 import { button, inParts, openPage, openPageAs, paymentTaken, sold } from "./orderPage.fixture.ts";
 
@@ -25,6 +26,12 @@ const enterPin = async (pin: string): Promise<void> => {
 const noDialog = () => vi.waitFor(() => expect(texts("[role=dialog]")).toEqual([]));
 type ArchiveAnswer = Awaited<ReturnType<Backend["archiveOrder"]>>;
 const wrongPin: ArchiveAnswer = { ok: false, error: { tag: "RPCError", contents: { code: 2, message: "" } } };
+
+const invoicing = {
+  isOrderManager: true,
+  permissions: ["Invoices_Access", "Invoices_Edit"],
+  restaurants: [testRestaurant({ posEnabled: true, vekInvoicingEnabled: true })],
+} as const;
 
 test("an order that is still to be paid is finished once that is settled", async () => {
   const page = openPage(sold({ paymentMethod: "Offline" }));
@@ -169,14 +176,44 @@ test("a payment that was refused is taken back, unless the order shows something
   await vi.waitFor(() => expect(showMessage.mock.calls[0]?.[0]).toBe("A17: Payment method: No terminal, No cash"));
 });
 
-test("an invoice follows the payment, once staff know that it will", async () => {
-  const staff = {
-    isOrderManager: true,
-    permissions: ["Invoices_Access", "Invoices_Edit"],
-    restaurants: [testRestaurant({ posEnabled: true, vekInvoicingEnabled: true })],
-  } as const;
+test.each(["a changed payment", "a finished order"])("the program isn't closed before %s is sent", async (what) => {
+  const { archiveOrder, changeOrderPaymentMethod } = openPage(sold());
+  let answer = (): void => {};
+  const answered = new Promise<void>((resolve) => (answer = resolve));
+  changeOrderPaymentMethod.mockReturnValue(answered.then(() => paymentTaken));
+  archiveOrder.mockReturnValue(answered.then(() => ({ ok: true, value: { success: true } })));
+  if (what === "a finished order") finish();
+  else {
+    press(button("OrderDetails.changePaymentMethod"));
+    await choose("Card");
+    await noDialog();
+  }
+  const close = vi.fn<() => void>();
+  void whenTurnsEnd(new AbortController().signal).then(close);
+  await drawn();
+  expect(close).not.toHaveBeenCalled();
+  answer();
+  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
+});
+
+test("an invoice follows a payment whose answer and whose order are both out of reach", async () => {
   const { invoiceInfo } = testOrder(1);
-  const page = openPageAs(staff, sold({ invoiceInfo }));
+  const page = openPageAs(invoicing, sold({ invoiceInfo }));
+  page.changeOrderPaymentMethod.mockImplementation(async () => {
+    page.update(sold({ invoiceInfo, paymentMethod: "Card", splitPaymentInfo: undefined }));
+    page.getOrderDetails.mockResolvedValueOnce({ ok: false, error: "Offline" });
+    return { ok: false, error: "Offline" };
+  });
+  press(button("OrderDetails.changePaymentMethod"));
+  await choose("Card");
+  await vi.waitFor(() => press(button("ConfirmEditInvoiceDialog.accept")));
+  await vi.waitFor(() => expect(page.changeInvoice).toHaveBeenCalledOnce());
+  expect(page.changeInvoice.mock.calls[0]![0].payment).toEqual({ tag: "InvoicePayment", method: "Card" });
+});
+
+test("an invoice follows the payment, once staff know that it will", async () => {
+  const { invoiceInfo } = testOrder(1);
+  const page = openPageAs(invoicing, sold({ invoiceInfo }));
   page.changeOrderPaymentMethod.mockImplementation(async () => {
     page.update(sold({ invoiceInfo, paymentMethod: "Card" }));
     return paymentTaken;

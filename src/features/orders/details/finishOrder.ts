@@ -2,6 +2,7 @@ import { isAuthorizationFailure } from "../../../backend/backend.ts";
 import { backendErrorText } from "../../../backend/backendErrorText.ts";
 import { trackTask } from "../../../core/pageHooks.ts";
 import type { Result } from "../../../core/result.ts";
+import { beforeClosing } from "../../../device/windowLocks.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
@@ -60,21 +61,24 @@ export function orderFinishing(page: OrderPage, payment: OrderPayment, receipt: 
   let begun = order.read();
   let isReceiptDue = false;
 
-  const archiving = newCall((staffPIN: number | undefined, signal) => archiveOrder(page, staffPIN, signal), {
-    follow(archived) {
-      orderStore.addOrder(archived);
-      const text = translateText("views.incomingOrderDetails.archivedMessage");
-      if (isOpen()) showMessage(text, seeOrder(page));
-      else tellElsewhere(page, text);
-      fiscal.mArchivedOpenCashDrawerD.read()?.();
+  const archiving = newCall(
+    (staffPIN: number | undefined, signal) => beforeClosing(archiveOrder(page, staffPIN, signal)),
+    {
+      follow(archived) {
+        orderStore.addOrder(archived);
+        const text = translateText("views.incomingOrderDetails.archivedMessage");
+        if (isOpen()) showMessage(text, seeOrder(page));
+        else tellElsewhere(page, text);
+        fiscal.mArchivedOpenCashDrawerD.read()?.();
+      },
+      done: orderArchived,
+      failed({ isPinRefused, text }) {
+        if (isPinRefused) pin.refused();
+        else showMessage(text);
+      },
+      tell: ({ text }) => tellElsewhere(page, text),
     },
-    done: orderArchived,
-    failed({ isPinRefused, text }) {
-      if (isPinRefused) pin.refused();
-      else showMessage(text);
-    },
-    tell: ({ text }) => tellElsewhere(page, text),
-  });
+  );
 
   function unlessOvertaken(step: () => void): void {
     const now = order.read();

@@ -6,7 +6,7 @@ import type { Invalidation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { decided } from "../../../stores/scriptedLiveData.fixture.ts";
 import { find, noDialog, press, texts } from "../../../ui/testPage.fixture.ts";
-import { noon, openPage, openPageAs, waiting } from "./orderPage.fixture.ts";
+import { noon, openPage, openPageAs, sold, waiting } from "./orderPage.fixture.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());
@@ -105,6 +105,18 @@ test("a cancellation that the live data don't know of yet isn't sent and printed
     [],
     [["The order has already been cancelled."]],
   ]);
+});
+
+test("the kitchen learns of all that is cancelled, also of what a colleague has just added", async () => {
+  const { getOrderDetails, invalidateOrder, printOrderChange } = openPage(accepted());
+  const stored = accepted({ items: [...accepted().items, ...sold().items] });
+  getOrderDetails.mockResolvedValueOnce({ ok: true, value: { order: stored } });
+  invalidateOrder.mockResolvedValueOnce(done);
+  press(entry);
+  await enter(reason);
+  submit();
+  await vi.waitFor(() => expect(printOrderChange).toHaveBeenCalledTimes(1));
+  expect(printOrderChange.mock.calls[0]![0].old.items).toHaveLength(stored.items.length);
 });
 
 test("where the live data don't have the order any more, the backend tells what a lost answer has done", async () => {

@@ -1,6 +1,7 @@
 import { isAuthorizationFailure } from "../../../backend/backend.ts";
 import type { JsonRpcCallError } from "../../../backend/jsonRpc.ts";
 import type { Result } from "../../../core/result.ts";
+import { beforeClosing } from "../../../device/windowLocks.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
 import { whenDyn } from "../../../fennic/dom/dynWidget.ts";
@@ -32,11 +33,12 @@ import { cancelledHere, printOwedCancellation } from "./owedPrinting.ts";
 type Answer = Result<InvalidateOrderResponse, JsonRpcCallError>;
 
 type InvalidationOutcome = "InvalidationUnauthorized" | "InvalidationNotApplied" | "InvalidationFailed";
-/** Why the order isn't cancelled; nothing when it is. */
-function invalidationOutcome(answer: Answer): InvalidationOutcome | undefined {
-  if (isAuthorizationFailure(answer)) return "InvalidationUnauthorized";
-  if (!answer.ok) return "InvalidationFailed";
-  return answer.value.invalidation ? undefined : "InvalidationNotApplied";
+/** The cancellation, or why there is none. */
+function invalidationOf(answer: Answer): Result<Invalidation, InvalidationOutcome> {
+  if (isAuthorizationFailure(answer)) return { ok: false, error: "InvalidationUnauthorized" };
+  if (!answer.ok) return { ok: false, error: "InvalidationFailed" };
+  const { invalidation } = answer.value;
+  return invalidation ? { ok: true, value: invalidation } : { ok: false, error: "InvalidationNotApplied" };
 }
 
 const setOrderInvalidation = (invalidation: Invalidation, order: OrderInfo): OrderInfo => ({
@@ -61,18 +63,17 @@ async function invalidateOrder(
   if (!stored.ok) return { ok: false, error: "InvalidationFailed" };
   if (isInvalidated(stored.value)) order.write(stored.value); // the live data don't know yet
   if (isInvalidated(order.read())) return { ok: false, error: "InvalidationNotApplied" };
-  const old = order.read();
+  const old = stored.value; // with what a colleague has just added: the kitchen must hear of that, too
   const { id: orderId, restaurantId } = old;
   await owedWork.cancellations.inTurn(`${orderId}`, (note) => note.write({ old, reason }), signal);
   const answer = await backend.invalidateOrder({ restaurantId, orderId, reason, waiterPin }, signal);
   reload(); // also after a failure: the answer may have been lost
-  const error = invalidationOutcome(answer);
-  if (error) return { ok: false, error };
-  if (answer.ok && answer.value.invalidation) {
-    order.write(setOrderInvalidation(answer.value.invalidation, order.read()));
-    orderStore.addOrder(order.read());
-  }
-  return { ok: true, value: order.read() };
+  const invalidation = invalidationOf(answer);
+  if (!invalidation.ok) return invalidation;
+  const cancelled = setOrderInvalidation(invalidation.value, old);
+  order.modify((now) => (isInvalidated(now) ? now : cancelled)); // the live data may have been faster
+  orderStore.addOrder(cancelled);
+  return { ok: true, value: cancelled };
 }
 
 interface CancellationEnding {
@@ -81,7 +82,7 @@ interface CancellationEnding {
 }
 /** Cancels the order; the kitchen's printout follows from it. */
 export const orderCancellation = (page: OrderPage, ending: CancellationEnding): Call<Cancellation> =>
-  newCall((request: Cancellation, signal) => invalidateOrder(page, request, signal), {
+  newCall((request: Cancellation, signal) => beforeClosing(invalidateOrder(page, request, signal)), {
     ...ending,
     effect: () => cancelledHere(page, page.order.read().id),
     follow: (cancelled) => printOwedCancellation(page, cancelled),

@@ -38,15 +38,24 @@ async function mailInvoice(page: OrderPage, email: string, signal: AbortSignal):
 /** Asks where the invoice is to be sent. */
 function sendInvoiceDialog(page: OrderPage): () => void {
   const { order, showMessage } = page;
-  let closeDialog = (): void => {};
-  const sending = newCall((email: string, signal) => mailInvoice(page, email, signal), {
-    follow: () => showMessage(translateText("print.invoice.invoiceSent")),
-    done: () => closeDialog(),
-    failed: showMessage,
-    tell: (error) => tellElsewhere(page, error),
-  });
+  interface Mail {
+    readonly address: string;
+    readonly close: () => void;
+  }
+  // Of the page, not of the dialog: whoever closes that one and opens another mustn't send a second one meanwhile.
+  const sending = newCall(
+    async ({ address, close }: Mail, signal) => {
+      const sent = await mailInvoice(page, address, signal);
+      return sent.ok ? { ok: true, value: close } : sent;
+    },
+    {
+      follow: () => showMessage(translateText("print.invoice.invoiceSent")),
+      done: (close) => close(),
+      failed: showMessage,
+      tell: (error) => tellElsewhere(page, error),
+    },
+  );
   return makeSimpleDialog((close) => {
-    closeDialog = close;
     const email = newTextEntry({
       fieldId: "SendInvoiceDialog.email",
       converter: emailConverter({
@@ -57,7 +66,7 @@ function sendInvoiceDialog(page: OrderPage): () => void {
     });
     function submit(): void {
       const address = email.submit();
-      if (address.ok) sending.run(address.value);
+      if (address.ok) sending.run({ address: address.value, close });
     }
     const title = translateText("order.actions.sendInvoice");
     const confirm = translateText("generic.send");

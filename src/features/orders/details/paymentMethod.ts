@@ -4,15 +4,16 @@ import type { Result } from "../../../core/result.ts";
 import { equal, optional, record } from "../../../core/schema.ts";
 import type { TypeOf } from "../../../core/schema.ts";
 import { startInBackground } from "../../../core/task.ts";
-import { inOwnTurn } from "../../../core/turns.ts";
+import { sendInTurn } from "../../../device/windowLocks.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { DeliveryPaymentMethod } from "../../../model/delivery/deliveryJob.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { PaymentMethod, SplitPaymentInfo } from "../../../model/orders/payment.ts";
-import { storedOrder } from "../../../stores/orderById.ts";
+import { liveOrder, storedOrder } from "../../../stores/orderById.ts";
 import { makeDialog } from "../../../ui/dialog.ts";
 import { deliveryPaymentMethodDialog } from "../../delivery/paymentMethodDialog.ts";
 import { invoiceCheck, tryUpdateInvoice } from "../../invoices/editedInvoice.ts";
@@ -44,18 +45,22 @@ function failureOf(answer: Answer): string | undefined {
   return answer.value.ok ? undefined : answer.value.error.map(({ message }) => message).join(", ");
 }
 
-/** Has the backend change how the order is paid. What it refuses must be on no receipt. */
-async function changePayment(page: OrderPage, chosen: Payment, signal: AbortSignal): Promise<Result<true, string>> {
-  const { backend, deliveryStore, order, reload, staffInfo } = page;
+/** Once the live data show that the order is paid so. */
+const shownPayment = (page: OrderPage, chosen: Payment): Dynamic<true | undefined> =>
+  liveOrder(page, page.order.read().id).map((now) => (now !== undefined && equal(Payment, now, chosen)) || undefined);
+
+/** Has the backend change how the order is paid; says whether there was anything to change. What it refuses must be on no receipt. */
+async function changePayment(page: OrderPage, chosen: Payment, signal: AbortSignal): Promise<Result<boolean, string>> {
+  const { backend, deliveryStore, order, reload } = page;
   const begun = order.read();
-  if (equal(Payment, begun, chosen)) return { ok: true, value: true };
+  if (equal(Payment, begun, chosen)) return { ok: true, value: false };
   /** Unless the order shows something newer. */
   const replace = (old: Payment, { paymentMethod, splitPaymentInfo }: Payment): void =>
     order.modify((now) => (equal(Payment, now, old) ? { ...now, paymentMethod, splitPaymentInfo } : now));
   replace(begun, chosen);
   const request = { ...toOrderCompoundId(begun), ...chosen };
   // After the other changes of deliveries: the driver would owe cash for what was paid by card.
-  const answer = await inOwnTurn(
+  const answer = await sendInTurn(
     deliveryStore,
     (running) => backend.changeOrderPaymentMethod(request, running),
     signal,
@@ -63,13 +68,13 @@ async function changePayment(page: OrderPage, chosen: Payment, signal: AbortSign
   const error = failureOf(answer);
   if (answer.ok && answer.value.ok) deliveryStore.syncWith(answer.value.value);
   const stored = answer.ok ? undefined : await storedOrder(page, toOrderCompoundId(begun), signal);
-  if (error !== undefined && !(stored?.ok && equal(Payment, stored.value, chosen))) {
+  const isStored = (stored?.ok && equal(Payment, stored.value, chosen)) || shownPayment(page, chosen).read();
+  if (error !== undefined && !isStored) {
     replace(chosen, begun);
     return { ok: false, error };
   }
   replace(begun, chosen); // live data may have come in between
   reload();
-  if (canEditInvoice(begun, staffInfo)) startInBackground((later) => tryUpdateInvoice(page, order.read(), later));
   return { ok: true, value: true };
 }
 
@@ -104,7 +109,11 @@ export function orderPayment(page: OrderPage): OrderPayment {
       return result;
     },
     {
-      follow() {
+      effect: (chosen) => shownPayment(page, chosen),
+      follow(isChanged) {
+        if (isChanged && canEditInvoice(order.read(), staffInfo)) {
+          startInBackground((later) => tryUpdateInvoice(page, order.read(), later));
+        }
         const step = next;
         next = undefined;
         step?.();

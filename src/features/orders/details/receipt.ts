@@ -3,7 +3,8 @@ import type { Call } from "../../../fennic/call.ts";
 import { combine } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { translateText } from "../../../i18n/texts.ts";
-import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import { receiptObstacle } from "../../../model/orders/changeObstacles.ts";
+import { isFiscalized } from "../../../model/orders/orderQuestions.ts";
 import type { PageAction } from "../../../ui/actionMenu.ts";
 import { iconReceiptLong } from "../../../ui/icons.ts";
 import { orderReceiptFlow } from "../../fiscal/orderReceiptFlow.ts";
@@ -63,9 +64,8 @@ export function orderReceipt(page: OrderPage, payment: OrderPayment): OrderRecei
   );
   function tellWhyNot(): void {
     const now = order.read();
-    if (isInvalidated(now)) showMessage(translateText("views.incomingOrderDetails.alreadyCancelled"));
-    else if (now.receiptInfo) showMessage(translateText("receipt.error.alreadyPrinted"));
-    else if (now.invoiceInfo) showMessage(translateText("receipt.error.hasInvoice"));
+    const reason = receiptObstacle(now) ?? (isFiscalized(now) ? "receipt.error.alreadyPrinted" : undefined);
+    if (reason) showMessage(translateText(reason));
   }
   return {
     canFinish,

@@ -4,9 +4,8 @@ import { array, equal } from "../../../core/schema.ts";
 import { startTask } from "../../../core/task.ts";
 import { keepTrying, withTimeout } from "../../../core/timer.ts";
 import type { Timer } from "../../../core/timer.ts";
-import { inOwnTurn } from "../../../core/turns.ts";
 import type { AccountId } from "../../../core/uuid.ts";
-import { beforeClosing } from "../../../device/windowLocks.ts";
+import { sendInTurn } from "../../../device/windowLocks.ts";
 import { constDyn, newRootDynamic } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
@@ -86,17 +85,15 @@ function printerList({ backend, accountId, timer }: PrinterStoreEnv) {
 const printerChanges =
   (list: ReturnType<typeof printerList>): PrintService["changePrinter"] =>
   (id, call) =>
-    beforeClosing(
-      inOwnTurn(`change of printer ${id}`, async (signal) => {
-        const loaded = await list.catchUp(signal);
-        if (!loaded.ok) return loaded;
-        const result = await call(list.printers.read().find(isPrinter(id))?.printer, signal);
-        if (!result.ok) return result;
-        list.noteChange();
-        await list.catchUp(signal);
-        return result;
-      }),
-    );
+    sendInTurn(`change of printer ${id}`, async (signal) => {
+      const loaded = await list.catchUp(signal);
+      if (!loaded.ok) return loaded;
+      const result = await call(list.printers.read().find(isPrinter(id))?.printer, signal);
+      if (!result.ok) return result;
+      list.noteChange();
+      await list.catchUp(signal);
+      return result;
+    });
 
 /** Loads the list now, after each interval in milliseconds and whenever asked to, until the scope ends. */
 export function newPrinterStore(env: PrinterStoreEnv, interval: number): PrinterStore {
