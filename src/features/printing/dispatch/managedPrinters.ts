@@ -73,9 +73,7 @@ async function enqueuePrintJobs(
   const problems = (await Promise.all(jobs.map(queue))).flat();
   if (problems.length === 0) return;
   const problem = `Error while enqueueing print job in the backend: ${problems.join(", ")}`;
-  const shown = reportPrintInternalError(env.openMessageBox, problem);
-  await timeToRead(env.parts, signal);
-  throw shown;
+  throw reportPrintInternalError(env.openMessageBox, problem);
 }
 
 /** Prints from this terminal. */
@@ -137,13 +135,12 @@ async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: A
 
 /** Neighbours for the same printer, whose tickets follow each other. */
 function groupByPrinter(items: readonly ManagedPrintItem[]): readonly (readonly ManagedPrintItem[])[] {
+  const infoOf = ({ printerForAccount }: ManagedPrintItem): PrinterInfo => printerForAccount.printer.info;
   const groups: ManagedPrintItem[][] = [];
-  let last: PrinterInfo | undefined;
   for (const item of items) {
-    const { info } = item.printerForAccount.printer;
-    if (last !== undefined && equal(PrinterInfo, last, info)) groups.at(-1)!.push(item);
+    const last = groups.at(-1);
+    if (last && equal(PrinterInfo, infoOf(last[0]!), infoOf(item))) last.push(item);
     else groups.push([item]);
-    last = info;
   }
   return groups;
 }
@@ -168,9 +165,8 @@ export async function printOnManagedPrinters(
     for (const item of group) isOut = (await printItem(env, item, signal)) && isOut;
     return isOut;
   }
-  const queued = enqueuePrintJobs(env, jobs, signal);
-  const groups = groupByPrinter(own).map(printGroup);
-  await Promise.allSettled([queued, ...groups]); // who waits for the paper waits for all of it
-  if ((await Promise.all(groups)).includes(false)) await timeToRead(env.parts, signal);
-  await queued;
+  const printing = [enqueuePrintJobs(env, jobs, signal).then(() => true), ...groupByPrinter(own).map(printGroup)];
+  const all = await Promise.allSettled(printing); // who waits for the paper waits for all of it
+  if (!all.every((one) => one.status === "fulfilled" && one.value)) await timeToRead(env.parts, signal);
+  await Promise.all(printing);
 }

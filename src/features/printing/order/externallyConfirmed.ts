@@ -2,7 +2,6 @@ import { array, equal } from "../../../core/schema.ts";
 import { readStorageItemMaybe } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { startTask } from "../../../core/task.ts";
-import type { Task } from "../../../core/task.ts";
 import { addMilliseconds } from "../../../core/utcTime.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import { inWindowTurn } from "../../../device/windowLocks.ts";
@@ -11,17 +10,19 @@ import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { storeOrRemove } from "../../../fennic/persistent.ts";
 import type { OrderId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { isCurrent } from "../../../model/orders/orderQuestions.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
 import type { AllOwedWork, Owed, Parts } from "../../../stores/owedWork.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
+import { showPrintingFailed } from "../dispatch/printErrors.ts";
 import type { OpenMessageBox, ShowFailure } from "../dispatch/printErrors.ts";
 import { orderPrintRequest } from "../orderPrintRequest.ts";
 import type { PrintRequestSources } from "../orderPrintRequest.ts";
 import type { OrderPrintRequest } from "../printService.ts";
 import type { PrinterStore } from "../printers/printerStore.ts";
 import type { OrderChange } from "./changedItems.ts";
-import { printOrderOnManagedPrinters } from "./printOrder.ts";
+import { orderTitle, printOrderOnManagedPrinters } from "./printOrder.ts";
 import type { OrderPrintEnv } from "./printOrder.ts";
 
 type Orders = readonly OrderInfo[];
@@ -42,17 +43,19 @@ export const orderChanges = (before: Orders, now: Orders): readonly OrderChange[
 interface ExternallyConfirmedEnv extends PrintRequestSources {
   readonly makeEnv: (request: OrderPrintRequest) => OrderPrintEnv;
   readonly printerStore: Pick<PrinterStore, "printers" | "whenLoaded">;
-  readonly orderStore: Pick<OrderStore, "currentOrders" | "initialized">;
+  readonly orderStore: Pick<
+    OrderStore,
+    "currentOrders" | "externallyInvalidatedOrders" | "initialized" | "plannedOrders"
+  >;
   /** Of the terminal's windows one prints. */
   readonly isOurDuty: Dynamic<boolean>;
   readonly userStorage: Storage;
   readonly owedWork: Pick<AllOwedWork, "orderChanges">;
   readonly now: () => UTCTime;
-  /** Tells staff of a failure. */
-  readonly onFailure: (error: unknown) => void;
   readonly openMessageBox: OpenMessageBox;
 }
 
+const idsOf = (orders: Orders): readonly OrderId[] => orders.map(({ id }) => id);
 const isConfirmedOutside = ({ confirmation }: OrderInfo): boolean => confirmation?.source.tag === "APIIntegration";
 
 /** The orders that were there last, also before a restart: what comes meanwhile mustn't be missed. */
@@ -61,15 +64,16 @@ function lastOrders({ userStorage, now }: ExternallyConfirmedEnv) {
   const longestRestart = 10 * 60_000;
   const begun = now();
   let seen: readonly OrderId[] | undefined;
-  const look = (orders: Orders): void => void (seen = orders.map(({ id }) => id));
+  const look = (orders: Orders): void => void (seen = idsOf(orders));
   const known = (): readonly OrderId[] | undefined => readStorageItemMaybe(item, userStorage) ?? seen;
   return {
     look,
     isKnown: ({ id }: OrderInfo): boolean => known()?.includes(id) ?? false,
-    keep(orders: Orders): void {
-      const ids = orders.map(({ id }) => id);
+    keep(orders: Orders, moved: Orders): void {
+      const ids = idsOf(orders);
+      const again = idsOf(moved);
       // The live data of a window that takes over may be older, and still have them.
-      const gone = (known() ?? []).filter((id) => !ids.includes(id));
+      const gone = (known() ?? []).filter((id) => !ids.includes(id) && !again.includes(id));
       seen = [...ids, ...gone.slice(0, 100)];
       storeOrRemove(item, userStorage, seen);
     },
@@ -93,45 +97,50 @@ function lastOrders({ userStorage, now }: ExternallyConfirmedEnv) {
  * were there before the program are printed already.
  */
 export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmedEnv): void {
-  const { makeEnv, printerStore, orderStore, isOurDuty, onFailure, openMessageBox } = env;
+  const { makeEnv, printerStore, orderStore, isOurDuty, openMessageBox } = env;
   const owed = env.owedWork.orderChanges;
   const last = lastOrders(env);
+  /** Nobody may be there, as at night when the new day's orders come: one box keeps all that has failed until it is read. */
+  const showFailure: ShowFailure = (text, titles) => {
+    const message = `${text} (${titles.join(", ")})`;
+    openMessageBox({ ...simpleMessage({ title: undefined, message }), joins: true });
+  };
 
   async function print(change: OrderChange, signal: AbortSignal, parts: Parts): Promise<void> {
-    await printerStore.whenLoaded(signal);
-    const own = printerStore.printers.read().filter((printer) => printer.operatedByThisTerminal);
-    if (own.length === 0) return;
-    const printEnv = makeEnv({ ...(await orderPrintRequest(env, change.order, signal)), parts });
-    /** Nobody may be there, as at night when the new day's orders come: one box keeps all that has failed until it is read. */
-    const showFailure: ShowFailure = (text, titles) => {
-      const message = `${text} (${titles.join(", ")})`;
-      openMessageBox({ ...simpleMessage({ title: undefined, message }), joins: true });
-    };
-    const told = { ...printEnv, showFailure, openMessageBox() {} }; // a printer's own box doesn't name the order
-    await printOrderOnManagedPrinters(told, constDyn(own), change, signal);
+    try {
+      await printerStore.whenLoaded(signal);
+      const own = printerStore.printers.read().filter((printer) => printer.operatedByThisTerminal);
+      if (own.length === 0) return;
+      const printEnv = makeEnv({ ...(await orderPrintRequest(env, change.order, signal)), parts });
+      const told = { ...printEnv, showFailure, openMessageBox() {} }; // a printer's own box doesn't name the order
+      await printOrderOnManagedPrinters(told, constDyn(own), change, signal);
+    } catch (error) {
+      showPrintingFailed(showFailure, error, orderTitle(change.order));
+    }
   }
   /** Each by itself: a printer that is silent holds up only its own tickets. */
   const printOwed = ({ id }: Pick<Owed<OrderChange>, "id">): void =>
-    startTask((signal) => owed.settle(id, (...change) => print(...change).catch(onFailure), signal));
+    startTask((signal) => owed.settle(id, print, signal));
   /** One list after the other: what has been seen and isn't noted would never come out. */
-  const note =
-    (work: readonly Pick<Owed<OrderChange>, "id" | "work">[], list: Orders): Task<void> =>
-    (signal) =>
-      inWindowTurn(
-        "orders confirmed outside",
-        async (running) => {
-          for (const { id, work: one } of work) {
-            await owed.inTurn(id, (change) => (change.read() ? undefined : change.write(one)), running);
-          }
-          last.keep(list);
-        },
-        signal,
-      );
+  const note = (work: readonly Pick<Owed<OrderChange>, "id" | "work">[], keep: () => void, signal: AbortSignal) =>
+    inWindowTurn(
+      "orders confirmed outside",
+      async (running) => {
+        for (const { id, work: one } of work) {
+          await owed.inTurn(id, (change) => (change.read() ? undefined : change.write(one)), running);
+        }
+        keep();
+      },
+      signal,
+    );
 
   const sameOrders = (a: Orders, b: Orders): boolean => equal(array(OrderInfo), a, b);
+  /** One that is cancelled leaves the current ones, and the kitchen must hear of it. */
   const orders = uniqDynBy(
     sameOrders,
-    orderStore.currentOrders.map((all) => all.filter(isConfirmedOutside)),
+    combine(orderStore.currentOrders, orderStore.externallyInvalidatedOrders, (current, cancelled) =>
+      [...current, ...cancelled.filter((order) => !isCurrent(order))].filter(isConfirmedOutside),
+    ),
   );
   let before: Orders | undefined; // while this was our duty
   forEachDyn(
@@ -143,11 +152,16 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
         : orderChanges([], last.missing(list));
       const work = changes.map((change) => ({ id: `${change.order.id} ${change.order.updatedAt}`, work: change }));
       const isFirst = !before;
+      /** To a later day, on which they get their ticket. */
+      const moved = orderStore.plannedOrders.read().filter(({ id, requestedFulfillmentTime: due }) => {
+        const old = before?.find((one) => one.id === id);
+        return old && old.requestedFulfillmentTime !== due;
+      });
       before = list;
       startTask(async (signal) => {
         if (isFirst) await owed.renew(); // another window has had this duty
         const earlier = isFirst ? owed.all() : [];
-        await note(work, list)(signal);
+        await note(work, () => last.keep(list, moved), signal);
         for (const one of [...earlier, ...work]) printOwed(one);
       });
     },

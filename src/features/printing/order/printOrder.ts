@@ -49,7 +49,7 @@ function printersOfChange(
   );
 }
 
-const orderTitle = ({ shortId, id }: OrderInfo): string =>
+export const orderTitle = ({ shortId, id }: OrderInfo): string =>
   translateWith("orderPrintout.orderNumber", { id: shortId ?? String(id) });
 
 /** The layout is the default one until a printer's own takes its place. */

@@ -1,15 +1,17 @@
 import { expect, test, vi } from "vitest";
+import { nowUTCTime } from "../../../core/utcTime.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { RestaurantId } from "../../../model/ids.ts";
 import type { Printer } from "../../../model/printing/printer.ts";
+import type { ScheduledPrintJob } from "../../../model/printing/printerRequests.ts";
 import { buildPage, dialogOpened, find, noDialog, texts, withText } from "../../../ui/testPage.fixture.ts";
 import { printerDetailsPage } from "./printerDetailsPage.ts";
 import { printerPage } from "./printerPage.fixture.ts";
 
 const [lipa, dab, elsewhere] = [RestaurantId(7), RestaurantId(9), RestaurantId(50)];
 
-function open(fields?: Partial<Printer>) {
+function open(fields?: Partial<Printer>, queued: readonly ScheduledPrintJob[] = []) {
   const page = printerPage(fields);
   const { answer, done, env } = page;
   buildPage(() =>
@@ -21,6 +23,7 @@ function open(fields?: Partial<Printer>) {
           answer((printer) => ({ ...printer, restaurants: restaurantIds })),
         claimPrinterForTerminal: () => answer((printer) => printer),
         deletePrinter: () => answer(() => undefined),
+        getPrintJobs: async () => ({ ok: true, value: queued }),
       },
       device: { ...idleDevice, supportedPrinters: ["VoucherNetwork"] },
       menuStore: { menusFull: constDyn(new Map()) },
@@ -28,6 +31,7 @@ function open(fields?: Partial<Printer>) {
         { id: lipa, name: "Pod Lipą", vekInvoicingEnabled: true },
         { id: dab, name: "Pod Dębem", vekInvoicingEnabled: false },
       ],
+      openMessageBox: ({ message }) => done.push(message),
       editConnection: (type) => done.push(type),
       editDishes: (id) => done.push(`dishes ${id}`),
       editPrintoutSettings: (id) => done.push(`printout ${id}`),
@@ -77,6 +81,22 @@ test("leaves once the printer is gone, also when the answer says that there was 
   expect(dialog.isConnected).toBe(true);
   stored.write(undefined); // the browser has repeated the call
   await vi.waitFor(() => expect(done).toEqual(["Offline", "exit"]));
+});
+
+test("staff learn which tickets of other terminals go with their printer", async () => {
+  const jobs = ["Order number A1", "Order number A2"].map((title, id): ScheduledPrintJob => {
+    return {
+      id,
+      createdAt: nowUTCTime(),
+      job: { tag: "PrintDocument", copies: 1, document: [], title },
+      state: "Pending",
+    };
+  });
+  const { done } = open({}, jobs);
+  find("[data-testid=Delete]").click();
+  await dialogOpened();
+  press("Remove");
+  await vi.waitFor(() => expect(done).toEqual(["Printing failed: Kitchen (Order number A1, Order number A2)", "exit"]));
 });
 
 test("a printer that was deleted elsewhere is missed, with a way back", () => {

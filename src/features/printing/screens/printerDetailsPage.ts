@@ -18,6 +18,7 @@ import type {
   PrinterInfo,
   PrinterType,
 } from "../../../model/printing/printer.ts";
+import type { ScheduledPrintJob } from "../../../model/printing/printerRequests.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import { makeSimpleDialog } from "../../../ui/dialog.ts";
 import { countSelectedProducts } from "../../../ui/dishSelection.ts";
@@ -25,6 +26,7 @@ import type { DishChoice } from "../../../ui/dishSelection.ts";
 import { pageColumn } from "../../../ui/elements.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
 import { iconDelete } from "../../../ui/icons.ts";
+import { simpleMessage } from "../../../ui/messageBox.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
 import { settingsChoiceItem } from "../../../ui/settingsChoiceItem.ts";
@@ -45,8 +47,12 @@ import { restaurantsDialog } from "./restaurantsDialog.ts";
 import type { RestaurantsDialogEnv } from "./restaurantsDialog.ts";
 
 interface PrinterDetailsPageEnv
-  extends RestaurantsDialogEnv, Pick<Session, "device" | "globalInfo" | "timer">, Pick<DishChoice<never>, "menuStore"> {
-  readonly backend: RestaurantsDialogEnv["backend"] & Pick<Backend, "claimPrinterForTerminal" | "deletePrinter">;
+  extends
+    RestaurantsDialogEnv,
+    Pick<Session, "device" | "globalInfo" | "openMessageBox" | "timer">,
+    Pick<DishChoice<never>, "menuStore"> {
+  readonly backend: RestaurantsDialogEnv["backend"] &
+    Pick<Backend, "claimPrinterForTerminal" | "deletePrinter" | "getPrintJobs">;
   readonly print: Pick<PrintService, "changePrinter" | "lookupAccountPrinter">;
   readonly restaurants: readonly Pick<RestaurantInfo, "id" | "name" | "vekInvoicingEnabled">[];
   /** To the settings. */
@@ -238,12 +244,23 @@ function sections(env: PrinterDetailsPageEnv, found: Dynamic<PrinterForAccount>)
 
 /** Asks before it deletes the printer. One that is gone from the list has been deleted, whatever the answer was. */
 function deleteDialog(env: PrinterDetailsPageEnv, found: Dynamic<PrinterForAccount | undefined>): () => void {
-  const { accountId, backend, exit, networkError, print, printerId } = env;
+  const { accountId, backend, exit, networkError, openMessageBox, print, printerId } = env;
+  /** What other terminals have queued for the printer goes with it. */
+  function tellOfLost(name: string, jobs: readonly ScheduledPrintJob[]): void {
+    const titles = new Set(jobs.flatMap(({ job }) => job.title ?? []));
+    if (titles.size === 0) return;
+    const message = translateWith("print.errors.printingFailed", { details: `${name} (${[...titles].join(", ")})` });
+    openMessageBox(simpleMessage({ title: undefined, message }));
+  }
   const deletion: Call = newCall(
     async () => {
-      const answer = await print.changePrinter(printerId, (_, signal) =>
-        backend.deletePrinter({ accountId, printerId }, signal),
-      );
+      const name = found.read()?.printer.name ?? "";
+      const answer = await print.changePrinter(printerId, async (_, signal) => {
+        const queued = await backend.getPrintJobs({ accountId, printerId }, signal);
+        const deleted = await backend.deletePrinter({ accountId, printerId }, signal);
+        if (deleted.ok && queued.ok) tellOfLost(name, queued.value);
+        return deleted;
+      });
       return answer.ok ? { ok: true, value: true } : answer;
     },
     { tell: networkError, done: exit, effect: () => found.map((one) => (one ? undefined : true)) },

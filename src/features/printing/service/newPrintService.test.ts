@@ -119,6 +119,8 @@ test("an order that is accepted before the menu has come is printed whole rather
   const invalidation = { invalidatedAt: order.updatedAt, message: "Closed", originator, refunded: undefined };
   await manager.print.printOrderChange({ ...early, new: { ...order, invalidation }, old: order }, signal);
   expect(simulator.world.paper.kitchen[1]?.text).toMatch(/Removed[^]*Margherita[^]*Cola/);
+  await manager.print.printOrder(early, { ...order, invalidation }, signal); // nobody shall cook it
+  expect(simulator.world.paper.kitchen[2]?.text).toMatch(/Removed[^]*Margherita[^]*Cola/);
 });
 
 test("at noon a dozen tickets wait for one printer, and all come out", async () => {

@@ -28,7 +28,7 @@ import { ShownError, showPrintingFailed, timeToRead } from "../dispatch/printErr
 import type { OpenMessageBox, ShowFailure } from "../dispatch/printErrors.ts";
 import { startExternallyConfirmedOrdersPrintTask } from "../order/externallyConfirmed.ts";
 import type { OrderChange } from "../order/changedItems.ts";
-import { printOrderOnManagedPrinters, printoutConfig } from "../order/printOrder.ts";
+import { orderTitle, printOrderOnManagedPrinters, printoutConfig } from "../order/printOrder.ts";
 import type { OrderPrintEnv } from "../order/printOrder.ts";
 import { loadOrderPrintout } from "../printoutParts.ts";
 import type { OrderPrintRequest, PrintService } from "../printService.ts";
@@ -44,7 +44,10 @@ interface PrintServiceEnv {
   readonly staffInfo: StaffInfo;
   readonly userStorage: Storage;
   readonly owedWork: Pick<AllOwedWork, "orderChanges">;
-  readonly orderStore: Pick<OrderStore, "currentOrders" | "initialized">;
+  readonly orderStore: Pick<
+    OrderStore,
+    "currentOrders" | "externallyInvalidatedOrders" | "initialized" | "plannedOrders"
+  >;
   readonly menuStore: Pick<MenuStore, "menusFull" | "syncNow">;
   readonly servingLocationsStore: Pick<ServingLocationsStore, "servingLocations">;
   readonly timer: Timer;
@@ -75,7 +78,8 @@ function managedPrinting({ env, printerStore, orderEnv }: Shared): Printing {
       await printOrderOnManagedPrinters(orderEnv(request), printers, change, signal);
     } catch (error) {
       console.error(error);
-      showPrintingFailed(env.showFailure, error);
+      const titles = error instanceof ShownError ? [] : [orderTitle(change.order)]; // a box has named it
+      showPrintingFailed(env.showFailure, error, ...titles);
       await timeToRead(request.parts, signal);
     }
   }
@@ -88,7 +92,9 @@ function managedPrinting({ env, printerStore, orderEnv }: Shared): Printing {
       }))
       .filter(({ copies }) => copies > 0);
   return {
-    printOrder: (request, order, signal) => print(request, { order, mPreviousOrder: undefined }, signal),
+    /** Of a cancelled order the kitchen gets that it is cancelled, not the order once more. */
+    printOrder: (request, order, signal) =>
+      print(request, { order, mPreviousOrder: order.invalidation && order }, signal),
     printOrderChange: ({ new: order, old, ...request }, signal) =>
       print(request, { order, mPreviousOrder: old }, signal),
     printReport: (report, signal) => printReportOnManagedPrinters({ ...env, printerStore }, report, signal),
@@ -194,15 +200,12 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
     const servingAreas = options.servingLocationsStore.servingLocations.read().get(request.restaurantId) ?? [];
     return { ...env, ...request, staffInfo, servingAreas };
   };
-  const onFailure = (error: unknown): void => {
-    if (!(error instanceof ShownError)) showPrintingFailed(env.showFailure, error);
-  };
   /** Staff hear of every failure, also of one that no box has shown. */
   async function told(print: Promise<void>): Promise<void> {
     try {
       await print;
     } catch (error) {
-      onFailure(error);
+      if (!(error instanceof ShownError)) showPrintingFailed(env.showFailure, error);
       throw error;
     }
   }
@@ -220,7 +223,6 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
       userStorage: options.userStorage,
       owedWork: options.owedWork,
       now: backendClock.now,
-      onFailure,
       openMessageBox,
       makeEnv: orderEnv,
     });

@@ -1,9 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { logIn } from "../../../../sim/logIn.ts";
 import { startPosnetPrinter } from "../../../../sim/printers/posnet.ts";
+import { invalidateOrder } from "../../../../sim/subjects/orders.ts";
 import type { Backend } from "../../../backend/backend.ts";
+import { hostTimer } from "../../../core/timer.ts";
 import { addMilliseconds, nowUTCTime } from "../../../core/utcTime.ts";
-import { PrinterId } from "../../../model/ids.ts";
+import { IntegrationId, PrinterId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { openOwedWork } from "../../../stores/owedWork.ts";
 import type { Note, Parts } from "../../../stores/owedWork.ts";
@@ -142,6 +144,36 @@ test("an order that an integration confirms is printed once, unless it was there
   expect(tickets("kitchen")).toEqual([fresh.id, duringStart.id]);
 });
 
+test("the kitchen learns on paper that an integration has cancelled an order", async () => {
+  const { cancelled, orders, initialized } = await terminal("1001");
+  initialized.set(true);
+  const order = confirmed(newOrder());
+  orders.set([order]);
+  await expect.poll(() => tickets("kitchen")).toEqual([order.id]);
+  const originator = { tag: "CancelledByAPIIntegration", contents: IntegrationId(12) } as const;
+  cancelled.set([invalidateOrder(simulator.world, order, { originator, message: undefined })]);
+  orders.set([]);
+  await expect.poll(() => simulator.world.paper.kitchen.length).toBe(2);
+  expect(simulator.world.paper.kitchen[1]!.text).toMatch(/Order cancelled[^]*Margherita/);
+  await tick(100);
+  expect(simulator.world.paper.kitchen).toHaveLength(2);
+});
+
+test("an order that is moved to another day gets its ticket on that day, too", async () => {
+  const { orders, initialized, planned } = await terminal("1001");
+  initialized.set(true);
+  const order = confirmed(newOrder());
+  orders.set([order]);
+  await expect.poll(() => tickets("kitchen")).toEqual([order.id]);
+  const moved = { ...order, requestedFulfillmentTime: addMilliseconds(nowUTCTime(), 30 * 3_600_000) };
+  planned.set([moved]);
+  orders.set([]);
+  await tick(50);
+  planned.set([]);
+  orders.set([moved]);
+  await expect.poll(() => tickets("kitchen")).toEqual([order.id, order.id]);
+});
+
 test("what an integration confirms while the program is closed is printed at its next start, if it isn't cooked yet", async () => {
   const storage = newDeviceStorage();
   const before = await terminal("1001", {}, {}, storage);
@@ -182,6 +214,19 @@ test("one box waits for staff that names all orders confirmed outside whose tick
   await expect.poll(() => boxes.map(({ message }) => message)).toEqual(expect.arrayContaining(missing));
   await tick(100);
   expect(boxes.every(({ joins }) => joins)).toBe(true);
+});
+
+test("orders confirmed outside are named though nobody knows the printers for their tickets", async () => {
+  const { setTimeout: inTime } = hostTimer;
+  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms / 100, task));
+  const { boxes, orders, initialized } = await terminal("1001", {
+    getPrintersForAccount: async () => ({ ok: false, error: "Offline" }),
+  });
+  const preorders = [confirmed(newOrder()), confirmed(newOrder())];
+  initialized.set(true);
+  orders.set(preorders);
+  const missing = preorders.map(({ shortId }) => expect.stringMatching(`: Offline \\(Order number ${shortId}\\)$`));
+  await expect.poll(() => boxes.map(({ message }) => message)).toEqual(missing);
 });
 
 test("whoever takes over with older data doesn't print again what has gone since", async () => {

@@ -72,6 +72,8 @@ export async function terminal(
   const seen: string[] = [];
   const boxes: Message[] = [];
   const orders = newRootDynamic<readonly OrderInfo[]>([]);
+  const planned = newRootDynamic<readonly OrderInfo[]>([]);
+  const cancelled = newRootDynamic<readonly OrderInfo[]>([]);
   const initialized = newRootDynamic(false);
   const menus = newRootDynamic<ReadonlyMap<RestaurantId, MenuDocument>>(new Map());
   const fiscalizationSettings = runCleanupScope(() => loadFiscalizationSettings(userStorage))[0];
@@ -87,7 +89,12 @@ export async function terminal(
         ...host,
         scheduleNotification: ({ title, text }) => void seen.push(`${title}: ${text}`),
       },
-      orderStore: { currentOrders: orders.dynamic, initialized: initialized.dynamic },
+      orderStore: {
+        currentOrders: orders.dynamic,
+        externallyInvalidatedOrders: cancelled.dynamic,
+        initialized: initialized.dynamic,
+        plannedOrders: planned.dynamic,
+      },
       menuStore: {
         menusFull: menus.dynamic,
         syncNow: async () => menus.set(new Map(simulator.world.menus.entries())),
@@ -104,7 +111,7 @@ export async function terminal(
     }),
   );
   cleanups.push(end);
-  return { print, seen, boxes, end, backend, orders, initialized, fiscalizationSettings };
+  return { print, seen, boxes, end, backend, orders, cancelled, planned, initialized, fiscalizationSettings };
 }
 
 export const meal = [{ dish: [pizzas.margherita] }, { dish: [drinks.cola] }] as const;
