@@ -328,7 +328,7 @@ const wishes = {
     if (receiptInfo && receiptsOf(id).length > 0) return true; // they are asked to look
     const action = receiptFiscalAction(session, {
       mOrderId: toOrderCompoundId(order.read()),
-      mkReceipt: (mode, stored = order.read()) => currentReceipt(session.deliveryVatRate, stored)(mode),
+      mkReceipt: (mode, stored = order.read()) => currentReceipt(session.deliveryVatRate, stored, mode),
       receiptType: { tag: "Paper" },
       reprint: receiptInfo !== undefined,
       openCashDrawer: true,

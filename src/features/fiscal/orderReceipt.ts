@@ -11,8 +11,9 @@ import type {
 } from "../../model/fiscal/fiscalReceipt.ts";
 import { buyerVatId } from "../../model/invoices/vatIdRules.ts";
 import type { VatRate } from "../../model/menu/vocabulary.ts";
+import { receiptObstacle } from "../../model/orders/changeObstacles.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
-import { isInvalidated, orderDeliveryPrice } from "../../model/orders/orderQuestions.ts";
+import { orderDeliveryPrice } from "../../model/orders/orderQuestions.ts";
 import type { PaymentMethod } from "../../model/orders/payment.ts";
 import { genericFailure, Refusal } from "../../printers/outcome.ts";
 import { isSold, prepareReceipt } from "./receipt.ts";
@@ -96,15 +97,12 @@ export function receiptOfOrder(
   });
 }
 
-/** The same for the printer, which refuses where there can be none any more. */
-export function currentReceipt(
-  deliveryVatRate: VatRate,
-  order: OrderInfo,
-): (mode: ReceiptDiscountMode) => FiscalReceipt {
+/** An order's receipt for the printer, which refuses where there can be none any more. */
+export function currentReceipt(deliveryVatRate: VatRate, order: OrderInfo, mode: ReceiptDiscountMode): FiscalReceipt {
   const receipt = receiptOfOrder(deliveryVatRate, order);
   const refusal = (text: string): Refusal => new Refusal(genericFailure(text));
   if (!receipt.ok) throw refusal(receipt.error.join(","));
-  if (isInvalidated(order)) throw refusal(translateText("views.incomingOrderDetails.alreadyCancelled"));
-  if (order.invoiceInfo) throw refusal(translateText("receipt.error.hasInvoice"));
-  return receipt.value;
+  const obstacle = receiptObstacle(order);
+  if (obstacle) throw refusal(translateText(obstacle));
+  return receipt.value(mode);
 }

@@ -176,7 +176,7 @@ export function orderReceiptFlow(env: OrderReceiptEnv): (andThen: () => void) =>
       andThen,
       receipt: {
         mOrderId: toOrderCompoundId(order),
-        mkReceipt: (mode, stored = env.order.read()) => currentReceipt(deliveryVatRate, stored)(mode),
+        mkReceipt: (mode, stored = env.order.read()) => currentReceipt(deliveryVatRate, stored, mode),
         receiptType: { tag: "Paper" },
         reprint: order.receiptInfo !== undefined,
         openCashDrawer: fiscal.openCashDrawerOnReceiptPrintD.read(),

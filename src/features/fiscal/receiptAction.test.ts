@@ -102,7 +102,7 @@ function receiptOf(
   };
   const action = receiptFiscalAction(env, {
     mOrderId: toOrderCompoundId(order),
-    mkReceipt: (mode, stored = order) => currentReceipt("VatB", stored)(mode),
+    mkReceipt: (mode, stored = order) => currentReceipt("VatB", stored, mode),
     receiptType: { tag: "Paper" },
     reprint: false,
     openCashDrawer: true,
@@ -539,6 +539,19 @@ test("a receipt that the backend hasn't heard of when the program closes is stor
   expect([known(order)?.preparedOnly, (await restart(terminal)).shown]).toEqual([true, []]);
   expect(known(order)).toMatchObject({ preparedOnly: false, number: works("elzab").lastNumber.toString() });
   expect(printed("elzab", order)).toHaveLength(1);
+});
+
+test("staff learn of a receipt that hadn't got far when the program closed", async () => {
+  const [order, terminal] = [newOrder(), newTerminal()];
+  await deviceOf("posnet").setFaults({ silent: "trline", times: 1 });
+  const { close, start } = receiptOf("posnet", order, {}, { terminal });
+  void start();
+  await passTime(second);
+  close();
+  const told = { title: `Order ${order.id}`, message: expect.stringMatching(/try printing again/) as string };
+  expect((await restart(terminal)).shown).toMatchObject([told]);
+  changeOrder(world, order.id, { invoiceInfo: { issueDate: "2025-03-10" as Day, number: "FV 2" } });
+  expect((await restart(terminal)).shown).toEqual([]);
 });
 
 test("staff are asked for a receipt that was to come out when the program closed, until they know", async () => {

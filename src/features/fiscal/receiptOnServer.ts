@@ -6,6 +6,7 @@ import type { UTCTime } from "../../core/utcTime.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import type { OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
 import { OrderId } from "../../model/ids.ts";
+import { receiptObstacle } from "../../model/orders/changeObstacles.ts";
 import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
 import { ReceiptInfo } from "../../model/orders/sideRecords.ts";
 import type { Note } from "../../stores/owedWork.ts";
@@ -85,8 +86,8 @@ export async function announceReceipt(
   return { ok: false, error: "receipt.error.verifyWithServerFailed" };
 }
 
-/** What is left to do: to ask staff whether it is out, to tell the backend again, or to cancel one of two. */
-type ReceiptRest = "Nothing" | "InDoubt" | "Unheard" | "PrintedTwice";
+/** What is left to do: to ask staff whether it is out, to print it, to tell the backend again, or to cancel one of two. */
+type ReceiptRest = "Nothing" | "InDoubt" | "Missing" | "Unheard" | "PrintedTwice";
 /** Tells the backend of a receipt that is out, if it belongs to an order. */
 export async function settleReceipt(
   server: ReceiptServer,
@@ -104,10 +105,17 @@ export async function settleReceipt(
     if (!known || known.preparedOnly) return "Unheard";
     isOnlyOne =
       known.number === receiptInfo.number && wholeSecond(known.printedAt) === wholeSecond(receiptInfo.printedAt);
-  } else if (stage === "Closing") {
-    const known = order && (await storedOrder(server, order, signal))?.receiptInfo;
-    if (!known || known.preparedOnly) return "InDoubt"; // else another terminal has printed it
-  } else if (stage === "Announced" && server.now() - receiptInfo.printedAt < longestPrint) return "Nothing";
+  } else if (stage !== "Issued") {
+    const stored = order && (await storedOrder(server, order, signal));
+    const isMissing = !stored?.receiptInfo || stored.receiptInfo.preparedOnly; // else another terminal has printed it
+    if (isMissing && stage === "Closing") return "InDoubt";
+    if (isMissing) {
+      // Until then the next try must know what it has announced itself.
+      if (server.now() - receiptInfo.printedAt >= longestPrint) await note.write(undefined);
+      const isWanted = order && !(stored && receiptObstacle(stored));
+      return isWanted ? "Missing" : "Nothing";
+    }
+  }
   await note.write(undefined);
   return isOnlyOne ? "Nothing" : "PrintedTwice";
 }

@@ -1,6 +1,7 @@
 import { startInBackground } from "../../core/task.ts";
 import { delay } from "../../core/timer.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
+import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
 import { cashRegister } from "../../printers/makes.ts";
@@ -46,9 +47,9 @@ export async function resumeReceipt(env: OwedReceiptsEnv, id: string, signal: Ab
     rest = await owedWork.receipts.inTurn(id, settle, signal);
   }
   const title = `${translateText("order.title")} ${id}`;
-  if (rest === "PrintedTwice") {
-    openMessageBox(simpleMessage({ title, message: translateText("receipt.error.printedTwice") }));
-  }
+  const tell = (key: PlainKey): void => openMessageBox(simpleMessage({ title, message: translateText(key) }));
+  if (rest === "PrintedTwice") tell("receipt.error.printedTwice");
+  if (rest === "Missing") tell("printReceipt.retryInfo");
   if (rest !== "InDoubt") return;
   const { printedAt, printerType } = owedWork.receipts.find(id)?.receiptInfo ?? {};
   async function confirm(later: AbortSignal): Promise<void> {

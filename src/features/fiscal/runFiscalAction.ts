@@ -42,16 +42,15 @@ async function outcomeOf(task: Promise<FiscalTaskResult>): Promise<FiscalOutcome
 
 /** Made once for a session: it mounts the dialog, which must not end with a device whose settings change. */
 export function runFiscalAction({ openMessageBox, runner, printerLock }: RunnerEnv): RunFiscalAction {
-  let shown: FiscalRun | undefined;
+  let shown: { readonly run: FiscalRun; readonly close: () => void } | undefined;
   const openDialog = makeDialog<FiscalRun>((run, close) => {
-    shown = run;
+    const opened = { run, close };
+    shown = opened;
     onCleanup(() => {
-      if (shown === run) shown = undefined; // else another one has taken its place
+      if (shown === opened) shown = undefined; // else another one has taken its place
     });
     fiscalStatusDialog(run, close);
-    closeDialog = close;
   });
-  let closeDialog = (): void => {};
 
   /** The run goes on when its dialog has been left, and shows it again should it fail. */
   function runWithDialog(run: FiscalRunner, action: FiscalAction): void {
@@ -64,11 +63,11 @@ export function runFiscalAction({ openMessageBox, runner, printerLock }: RunnerE
     function end(last: FiscalOutcome): void {
       outcome.write(last);
       if (last.ok) {
-        if (last.value.tag === "ResultNone" && shown === own) closeDialog();
+        if (last.value.tag === "ResultNone" && shown?.run === own) shown.close();
         return;
       }
       updateStatus(`POS task=${action.title} error=${last.error.error}`);
-      if (shown !== own) openDialog(own);
+      if (shown?.run !== own) openDialog(own);
     }
     function start(): void {
       if (isRunning.read()) return;

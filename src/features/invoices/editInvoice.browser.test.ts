@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { Backend } from "../../backend/backend.ts";
+import { moneyFromNumber } from "../../core/money.ts";
 import type { Day } from "../../core/day.ts";
 import { unsafeDecode } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
@@ -252,6 +253,7 @@ test("the backend's reasons are shown; an invoice from elsewhere isn't issued ag
 const otherReceipt = "The order has a receipt without this VAT ID, so it can't get this invoice.";
 test.each<[string, Partial<OrderInfo>, told: string | undefined]>([
   ["cancelled", { invalidation }, "The order has already been cancelled."],
+  ["made dearer", { total: moneyFromNumber(990) }, "Somebody has changed this order. Check the payment."],
   ["sold with a receipt without VAT id", { receiptInfo, vatId: undefined }, otherReceipt],
   ["sold with a receipt for another company", { receiptInfo, vatId: VatId("5555555555") }, otherReceipt],
   ["sold with a receipt for the same company", { receiptInfo, vatId: VatId("123-456-32-18") }, undefined],

@@ -8,7 +8,7 @@ import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { storedOrder } from "../../stores/orderById.ts";
 import { confirmDialog } from "../../ui/messageBox.ts";
 import type { Session } from "../session.ts";
-import { invoiceDiscountItemsFromOrder, invoiceItemsFromOrder, invoicePaymentFromOrder } from "./orderInvoice.ts";
+import { invoiceOfOrder } from "./orderInvoice.ts";
 
 /** Made with the screen. The returned function goes on, where the order's invoice will change too once staff know that. */
 export function invoiceCheck(): (changesInvoice: boolean, goOn: () => void) => void {
@@ -32,22 +32,8 @@ function changedInvoice(
   { buyer, dueDate, issueDate, note, saleDate, serviceType }: Invoice,
   order: OrderInfo,
 ): EditInvoiceRequest | undefined {
-  const items = invoiceItemsFromOrder(deliveryVatRate, order, serviceType ?? "ProductNames");
-  return (
-    items && {
-      buyer,
-      discountItems: invoiceDiscountItemsFromOrder(order),
-      dueDate,
-      issueDate,
-      items,
-      note,
-      orderId: order.id,
-      payment: invoicePaymentFromOrder(order),
-      paymentMethod: "Other",
-      saleDate,
-      serviceType,
-    }
-  );
+  const ofOrder = invoiceOfOrder(deliveryVatRate, order, serviceType ?? "ProductNames");
+  return ofOrder && { ...ofOrder, buyer, dueDate, issueDate, note, saleDate, serviceType };
 }
 
 type InvoiceEnv = Pick<Session, "backend" | "deliveryVatRate" | "openMessageBox" | "owedWork" | "showMessage">;

@@ -97,3 +97,17 @@ export function invoicePaymentFromOrder({ paymentMethod, splitPaymentInfo }: Ord
       };
   }
 }
+
+/** All that an invoice takes from its order; undefined for one that can't have an invoice. */
+export function invoiceOfOrder(deliveryVatRate: VatRate, order: OrderInfo, serviceType: InvoiceServiceType) {
+  const items = invoiceItemsFromOrder(deliveryVatRate, order, serviceType);
+  return (
+    items && {
+      discountItems: invoiceDiscountItemsFromOrder(order),
+      items,
+      orderId: order.id,
+      payment: invoicePaymentFromOrder(order),
+      paymentMethod: "Other" as const,
+    }
+  );
+}

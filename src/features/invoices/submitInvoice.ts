@@ -1,4 +1,5 @@
 import type { Day } from "../../core/day.ts";
+import type { Money } from "../../core/money.ts";
 import type { Result } from "../../core/result.ts";
 import { equal } from "../../core/schema.ts";
 import { newCall } from "../../fennic/call.ts";
@@ -16,7 +17,7 @@ import type { Note } from "../../stores/owedWork.ts";
 import type { Session } from "../session.ts";
 import { isFilled } from "./buyerDetails.ts";
 import type { InvoiceEditMode } from "./invoiceEditMode.ts";
-import { invoiceDiscountItemsFromOrder, invoiceItemsFromOrder, invoicePaymentFromOrder } from "./orderInvoice.ts";
+import { invoiceOfOrder } from "./orderInvoice.ts";
 import { invoiceTitle, resumeInvoice, settleInvoice } from "./owedInvoices.ts";
 
 type OfSession =
@@ -65,29 +66,29 @@ function invoiceRequest(
   order: OrderInfo,
   { dueDate, invoiceServiceType: serviceType, note, ...entry }: InvoiceEntry,
 ): CreateInvoiceRequest | undefined {
-  const items = invoiceItemsFromOrder(deliveryVatRate, order, serviceType);
+  const ofOrder = invoiceOfOrder(deliveryVatRate, order, serviceType);
   return (
-    items && {
+    ofOrder && {
       ...entry,
-      orderId: order.id,
-      items,
+      ...ofOrder,
       serviceType,
-      discountItems: invoiceDiscountItemsFromOrder(order),
       dueDate: isPaidByTransfer(order) ? dueDate : undefined,
       note: isFilled(note) ? note : undefined,
-      paymentMethod: "Other",
-      payment: invoicePaymentFromOrder(order),
     }
   );
 }
 
+/** The sum that staff know of: they have taken it, or been told that it has changed. */
+interface Seen {
+  total: Money | undefined;
+}
 async function sendInvoice(
-  env: SubmitInvoiceEnv,
+  env: SubmitInvoiceEnv & { readonly seen: Seen },
   entry: InvoiceEntry,
   attempt: Note<SentInvoice>,
   signal: AbortSignal,
 ): Promise<Outcome> {
-  const { backend, mode, orderStore, restaurantId } = env;
+  const { backend, mode, orderStore, restaurantId, seen } = env;
   const tried = attempt.read()?.request;
   const before = await settleInvoice(env, attempt, signal);
   if (!before.ok) return issueFailed(before.error);
@@ -103,6 +104,12 @@ async function sendInvoice(
   }
   if (isNew && order.receiptInfo && buyerVatId(order.vatId) !== entry.buyer.nip) {
     return failure(translateText("invoice.error.receiptWithoutVatId"), true);
+  }
+  seen.total ??= order.total;
+  if (isNew && order.total !== seen.total) {
+    // Amounts in cash and by card are of the old total: the order's page asks for them anew.
+    if (order.paymentMethod !== "CashAndCard") seen.total = order.total;
+    return failure(translateText("views.incomingOrderDetails.paymentChanged"), true);
   }
   if (!isNew && mode === "CreateInvoice") return failure(translateText("invoice.message.invoiceCannotBeReissued"));
   if (!request) return failure(translateText("invoice.error.issueFailed"));
@@ -128,10 +135,15 @@ async function sendInvoice(
 /** Issues or corrects the order's invoice, prints it where invoices are printed, and leaves the page. */
 export function submitInvoice(env: SubmitInvoiceEnv): Call<InvoiceEntry> {
   const { exit, logAnalytics, networkError, orderId, owedWork, showMessage } = env;
+  const seen: Seen = { total: liveOrder(env, orderId).read()?.total };
   const tell = ({ message, isRefusal }: Failure): void => (isRefusal ? showMessage : networkError)(message);
   const call = newCall<InvoiceEntry, true, Failure>(
     (entry, signal) =>
-      owedWork.invoices.inTurn(`${orderId}`, (attempt, inTurn) => sendInvoice(env, entry, attempt, inTurn), signal),
+      owedWork.invoices.inTurn(
+        `${orderId}`,
+        (attempt, inTurn) => sendInvoice({ ...env, seen }, entry, attempt, inTurn),
+        signal,
+      ),
     {
       effect: ({ buyer }) =>
         owedWork.invoices.find(`${orderId}`)?.isNew

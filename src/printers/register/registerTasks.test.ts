@@ -161,13 +161,20 @@ test("a daily report has the sums since the last one", async () => {
   expect(world.paper.kitchen).toMatchObject([
     { text: expect.stringMatching(/^RAPORT DOBOWY\nParagony +1\nSprzedaż B +10\.00$/) },
   ]);
+  await run(print({ tag: "Sms", phoneNumber: "600100200" }));
+  await kitchen.setFaults({ breakAfter: 1 });
+  expect(await run(wkfDailyReportTask)).toMatch(/^raised/);
+  await kitchen.setFaults({});
+  expect(await run(wkfDailyReportTask)).toBe("done");
+  const receipts = world.paper.kitchen.flatMap(({ text }) => /Paragony +(\d+)/.exec(text)?.[1] ?? []);
+  expect(receipts).toEqual(["1", "1", "0"]); // what is issued comes out
   await register.setFaults({ reportRefused: true });
   expect(await run(wkfDailyReportTask)).toBe(
     "Error: WKF error: Failed to send report to government repository: The repository doesn't answer",
   );
   await register.setFaults({ withoutPieces: true, reportRefused: true });
   expect(await run(wkfDailyReportTask)).toMatch(/cannot print a daily report although it was issued/);
-  expect(world.paper.kitchen).toHaveLength(1);
+  expect(world.paper.kitchen).toHaveLength(4);
 });
 
 test("the connection test tells whether the register is online; cancelling says what it says", async () => {

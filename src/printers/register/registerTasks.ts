@@ -120,8 +120,22 @@ export async function wkfStatusTask(link: RegisterLink): Promise<void> {
   if (!isCashRegisterOnline) throw new Refusal(failure(translateText("receipt.error.wkfAppNotConfiguredProperly")));
 }
 
+/** Brings to paper what the register issues; gives whether there was anything. What fails stays to be printed next time. */
+function newPaper() {
+  let unprinted: Uint8Array | undefined;
+  return async (link: RegisterLink, issued = unprinted): Promise<boolean> => {
+    unprinted = issued;
+    if (unprinted === undefined) return false;
+    await requirePrinter(link).print(unprinted);
+    unprinted = undefined;
+    return true;
+  };
+}
+
+const printReport = newPaper();
 export async function wkfDailyReportTask(link: RegisterLink): Promise<void> {
-  const { form, print } = requirePrinter(link);
+  const { form } = requirePrinter(link);
+  await printReport(link); // the one before: its sums are in no other
   const { docsStatus, [form]: pieces } = answered(await wkfCreateDailyReport(link, wkfDailyReportRequest(form)));
   if (pieces === undefined) {
     const key = "receipt.error.wkfExpectedResponseFieldEscPdfNotThereDailyReportIssued";
@@ -131,7 +145,7 @@ export async function wkfDailyReportTask(link: RegisterLink): Promise<void> {
     const key = "receipt.error.wkfFailedSendReportToGovernentRepository";
     throw new Refusal(failure(translateWith(key, { message: docsStatus.msg })));
   }
-  await print(escPosBytesOf(pieces));
+  await printReport(link, escPosBytesOf(pieces));
 }
 
 export async function wkfCancelTask(link: RegisterLink): Promise<void> {
@@ -140,13 +154,7 @@ export async function wkfCancelTask(link: RegisterLink): Promise<void> {
 
 /** For one receipt. The register also sends them by itself, as e-mails or text messages. */
 export function wkfReceiptDevice(receiptType: ReceiptType): ReceiptDevice<RegisterLink> {
-  let unprinted: Uint8Array | undefined;
-  async function printPaper(link: RegisterLink): Promise<boolean> {
-    if (unprinted === undefined) return false;
-    await requirePrinter(link).print(unprinted);
-    unprinted = undefined;
-    return true;
-  }
+  const printPaper = newPaper();
   return {
     printerType: cashRegister,
     discounts: "DistributeReceiptDiscounts",
@@ -165,11 +173,10 @@ export function wkfReceiptDevice(receiptType: ReceiptType): ReceiptDevice<Regist
         const key = "receipt.error.wkfExpectedResponseFieldEscPdfNotThereReceiptIssued";
         throw new Refusal(failure(translateWith(key, { transactionNumber })));
       }
-      unprinted = escPosBytesOf(pieces);
-      await printPaper(link);
+      await printPaper(link, escPosBytesOf(pieces));
       return printed;
     },
-    finish: printPaper,
+    finish: (link) => printPaper(link),
     reserveFailed: failure,
   };
 }
