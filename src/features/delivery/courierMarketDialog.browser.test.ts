@@ -141,6 +141,18 @@ test("a courier who has refused isn't asked again unless staff choose him", asyn
   expect(accept()).toBeEnabled();
 });
 
+test("a courier who has failed and is booked again in vain hasn't been booked", async () => {
+  const page = openPage();
+  page.job.write({ ...bookedJob, courier: { ...stava, info: { ...stava.info, state: { tag: "Failed" } } } });
+  page.offers(stava);
+  await page.open();
+  await vi.waitFor(() => expect(rows()).toEqual(["Stava"]));
+  choose(0);
+  page.answer(422, { message: "Closed" });
+  accept().click();
+  await vi.waitFor(() => expect(error()).toEqual(["Closed"]));
+});
+
 test("couriers of two providers under one name are two", async () => {
   const page = openPage();
   page.offers(glovo(21.5), { tag: "Unknown", info: offer("Glovo", 10) });

@@ -64,6 +64,9 @@ function courierLabel(courier: ExternalCourier): void {
   });
 }
 
+const bookedCourier = (job: ExternalCourierJob | undefined): ExternalCourier | undefined =>
+  job?.isAccepted && !hasGivenUp(job) ? job.courier : undefined;
+
 /** What staff can choose, by provider and name, as its price changes: of a courier who has been booked only whether he stays. */
 function courierChoice(
   job: Dynamic<ExternalCourierJob | undefined>,
@@ -71,7 +74,7 @@ function courierChoice(
 ) {
   const nameOf = (courier: ExternalCourier | undefined): string | undefined =>
     courier && `${courierProvider(courier)} ${courier.info.providerName}`;
-  const booked = job.map((one) => (one?.isAccepted && !hasGivenUp(one) ? one.courier : undefined));
+  const booked = job.map(bookedCourier);
   const couriers = combine(booked, offers, (courier, offered = []) => (courier ? [undefined, courier] : offered));
   const names = couriers.map((all) => all.map(nameOf));
   const bookedName = uniqDyn(booked.map(nameOf));
@@ -152,8 +155,8 @@ export function courierMarketDialog(env: Env): (opening: CourierMarketOpening) =
     done: () => opened.write(undefined),
     effect: ({ orderId, provider }) =>
       deliveryStore.externalCourierJobsStore.findJobByOrderId(orderId).map((job) => {
-        const booked = job?.isAccepted ? courierProvider(job.courier) : undefined;
-        return booked === provider ? true : undefined;
+        const booked = bookedCourier(job);
+        return (booked && courierProvider(booked)) === provider ? true : undefined;
       }),
   });
 

@@ -1,24 +1,12 @@
+import { hasGivenUp } from "../../model/delivery/externalCourier.ts";
 import type { ExternalCourierJob, ExternalCourierProvider } from "../../model/delivery/externalCourier.ts";
 
 /** Whether the courier has been booked; before that there are only offers. */
 export const isPastEstimate = ({ courier }: ExternalCourierJob): boolean => courier.info.state.tag !== "Estimate";
 
-export function canChangeExternalCourier({ courier }: ExternalCourierJob): boolean {
-  const { cancellable, state } = courier.info;
-  switch (state.tag) {
-    case "Estimate":
-    case "Rejected":
-    case "Cancelled":
-    case "Failed":
-      return true;
-    case "Accepted":
-      return cancellable === "Cancellable";
-    case "PickupStarted":
-    case "InDelivery":
-    case "Delivered":
-    case "CancellationFailed":
-      return false;
-  }
+export function canChangeExternalCourier(job: ExternalCourierJob): boolean {
+  const { cancellable, state } = job.courier.info;
+  return state.tag === "Accepted" ? cancellable === "Cancellable" : !isPastEstimate(job) || hasGivenUp(job);
 }
 
 const icons: { readonly [P in ExternalCourierProvider]: string } = {

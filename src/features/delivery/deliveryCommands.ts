@@ -161,7 +161,7 @@ export interface Reactions<R, Q = never> {
    * For what staff decided by what they saw: looks again just before it is sent, with the store up to date. Gives what is still
    * to be sent, or says why nothing is.
    */
-  readonly lookAgain?: (request: Q, state: DeliveryState, before: DeliveryState) => Q | string;
+  readonly lookAgain?: (request: Q, state: DeliveryState) => Q | string;
 }
 
 /** Milliseconds that one waits for the store: on a dead connection it can take much longer. */
@@ -208,7 +208,7 @@ export function deliveryCommand<N extends CommandName>(
       if (reason !== undefined) return unsent(reason);
       if (lookAgain) {
         await catchUp(signal);
-        const next = lookAgain(press.request, deliveryStore.state.read(), before);
+        const next = lookAgain(press.request, deliveryStore.state.read());
         if (typeof next === "string") return unsent(next);
         press.request = next;
       }

@@ -188,6 +188,23 @@ test("picked jobs go to a driver, also those that the list hides, or on to a tri
   );
 });
 
+test("of the picked jobs a driver gets those that are still free by then", async () => {
+  const { deliveryJobsSelection, deliveryStore, heard } = open("UnassignedJobs");
+  deliveryJobsSelection.write(new Set(ids(1, 2)));
+  const theirs = changed({ deliveryJobInfos: [testJob(2, { tripRef: inTrip(20) })] });
+  Object.assign(deliveryStore, { syncNow: async () => deliveryStore.syncWith(theirs) });
+  button("openDriverDialog").click();
+  await dialogOpened();
+  find("#dialog-drivers-list-radios-1").click();
+  pressId("ChooseDriverDialog.submit");
+  await vi.waitFor(() =>
+    expect(heard.slice(0, 2)).toEqual([
+      ["networkError", expect.stringMatching(/^Somebody else has taken .*P2$/)],
+      ["assignDriverToJobs", { deliveryJobIds: ids(1), driverId: StaffId(2) }],
+    ]),
+  );
+});
+
 test("a driver can't be given what somebody else has taken while the dialog was open", async () => {
   const { deliveryJobsSelection } = open("UnassignedJobs");
   box(1).click();
@@ -199,7 +216,7 @@ test("a driver can't be given what somebody else has taken while the dialog was 
   expect(byId("ChooseDriverDialog.submit")).toBeDisabled();
 });
 
-test("who may hand on how", () => {
+test("who may hand on how", async () => {
   const selfAssigning = { permissions: ["Driver_DeliveryJobsAssignSelf"] } as const;
   const { autoTrips } = open("UnassignedJobs", { ...dispatcher, ...selfAssigning });
   expect(buttons()).toEqual(["Assign driver", "Add to trip"]);
@@ -212,6 +229,6 @@ test("who may hand on how", () => {
   expect(buttons()).toEqual(["Assign to me"]);
   box(1).click();
   button("assignSelf").click();
-  expect(heard).toEqual([["assignDriverToJobs", { deliveryJobIds: ids(1), driverId: 1 }]]);
   expect(button("assignSelf")).toBeDisabled(); // a second one would get lost meanwhile
+  await vi.waitFor(() => expect(heard[0]).toEqual(["assignDriverToJobs", { deliveryJobIds: ids(1), driverId: 1 }]));
 });

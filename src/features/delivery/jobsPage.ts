@@ -6,7 +6,7 @@ import { keyedList } from "../../fennic/dom/keyedList.ts";
 import type { KeyedItem } from "../../fennic/dom/keyedList.ts";
 import { attachMdcComponent, material } from "../../fennic/dom/materialComponent.ts";
 import { dynAttr, withClass } from "../../fennic/dom/props.ts";
-import { combine, constDyn, uniqDyn, uniqDynBy } from "../../fennic/dynamic.ts";
+import { combine, constDyn, mapUniqDyn, uniqDyn, uniqDynBy } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { Ref } from "../../fennic/ref.ts";
 import { tickEvery } from "../../fennic/tickEvery.ts";
@@ -35,6 +35,7 @@ import { jobCompletion, jobFilterMatches } from "./displayFilter.ts";
 import { chooseDriverDialog } from "./driverWidgets.ts";
 import { emptyDeliveries } from "./emptyDeliveries.ts";
 import { jobFilterControl } from "./filterControl.ts";
+import { withFreeJobs } from "./freeJobs.ts";
 import { deliveryJobRowContent, jobStatusMark } from "./jobRow.ts";
 import type { JobRowEnv } from "./jobRow.ts";
 import { compareJobInfos, isInTrip, isUnassigned, removeJobIds } from "./jobs.ts";
@@ -141,7 +142,7 @@ function assignmentFooter(env: DeliveryJobsEnv, listed: JobIds): void {
   const { assignToTrip, autoTrips, deliveryJobsSelection: selection, deliveryStore, openTrip, staffInfo } = env;
   const visible = combine(listed, selection.dynamic, (ids, chosen) => ascending(ids.filter((id) => chosen.has(id))));
   const hasNone = uniqDyn(visible.map(({ length }) => length === 0));
-  const assignment = deliveryCommand(env, "assignDriverToJobs", { done: openTrip });
+  const assignment = deliveryCommand(env, "assignDriverToJobs", { lookAgain: withFreeJobs(env), done: openTrip });
   function assign(driverId: StaffId | undefined): void {
     const deliveryJobIds = ascending(selection.read()); // also those that the filter hides
     if (driverId !== undefined && deliveryJobIds.length > 0) assignment.run({ deliveryJobIds, driverId });
@@ -202,10 +203,7 @@ export function deliveryJobsPage(env: DeliveryJobsEnv): PageLayout {
     );
   function row(id: DeliveryJobId): KeyedItem {
     const first = jobs.read().get(id)!;
-    const job = uniqDynBy(
-      Object.is,
-      jobs.map((all) => all.get(id) ?? first),
-    );
+    const job = mapUniqDyn((all) => all.get(id) ?? first, jobs);
     const isSelected = selected(id);
     const testId = `DeliveryJobs.${canSelect ? "unassigned" : "assigned"}.${id}`;
     return {

@@ -200,6 +200,24 @@ test("nobody takes a trip that has been given to another driver while an earlier
   await vi.waitFor(() => expect(heard).toEqual([["networkError", expect.stringMatching("driver .* has changed")]]));
 });
 
+test("a dispatcher who gives a driver's trip to another has seen whose it is", async () => {
+  const { deliveryStore, heard } = open({}, { person: dispatcher });
+  action().click();
+  await dialogOpened();
+  deliveryStore.syncWith(changed({ trips: [testTrip(20, { driverId: jan, updatedAt: noon })] })); // he has just taken it
+  find("#dialog-drivers-list-radios-1").click();
+  pressId("ChooseDriverDialog.submit");
+  await vi.waitFor(() =>
+    expect(heard.splice(0)).toEqual([["networkError", expect.stringMatching("driver .* has changed")]]),
+  );
+  await noDialog();
+  pressId("TripDetails.assignDriver");
+  await dialogOpened();
+  find("#dialog-drivers-list-radios-1").click();
+  pressId("ChooseDriverDialog.submit");
+  await vi.waitFor(() => expect(heard).toEqual([["assignDriverToTrip", { tripId, driverId: ola }]]));
+});
+
 test("a dispatcher changes the driver, and finishes a trip whose deliveries are still open", async () => {
   const { deliveryStore, heard } = open({ driverId: ola }, { person: dispatcher });
   pressId("TripDetails.assignDriver");

@@ -6,14 +6,14 @@ import { openUrl } from "../../device/openUrl.ts";
 import { dynText } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith, refreshDynOn, renderUnlessDyn, whenDyn, whenJustDyn } from "../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../fennic/dom/props.ts";
-import { combine, forEachDyn, uniqDyn, uniqDynBy } from "../../fennic/dynamic.ts";
+import { combine, combineAll, forEachDyn, uniqDyn, uniqDynBy } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { tickEvery } from "../../fennic/tickEvery.ts";
 import { mdcIndeterminateProgress } from "../../form/mdcProgress.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { Trip } from "../../model/delivery/deliveryJob.ts";
-import type { DeliveryJobId, TripId } from "../../model/ids.ts";
+import type { DeliveryJobId, StaffId, TripId } from "../../model/ids.ts";
 import { deliveryPart, watchStaleDeliveries } from "../../stores/deliveryStore.ts";
 import type { DeliveryState } from "../../stores/deliveryStore.ts";
 import { withFieldId } from "../../ui/action.ts";
@@ -114,14 +114,19 @@ function tripBody(page: TripPage): void {
   const { deliveryStore, details, staffInfo, tripId, via } = page;
   const driverIn = ({ trips }: DeliveryState) => trips.get(tripId)?.driverId;
   const driverChanged = translateText("views.delivery.tripDetails.driverChanged");
+  /** Whom staff have seen on this trip as they chose, or have put there: nobody else loses it unnoticed. */
+  const known = new Set<StaffId | undefined>([undefined]);
   const assignment = deliveryCommand(page, "assignDriverToTrip", {
-    lookAgain: (request, state, before) =>
-      driverIn(state) === (staffInfo.isDispatcher ? driverIn(before) : undefined) ? request : driverChanged,
+    lookAgain(request, state) {
+      if (!known.has(driverIn(state))) return driverChanged;
+      known.add(request.driverId);
+      return request;
+    },
   });
-  const change = deliveryCommand(page, "changeTripStatus", {
-    lookAgain: (request, state) =>
-      request.tripStatus === "New" || driverIn(state) === staffInfo.staffId ? request : driverChanged,
+  const start = deliveryCommand(page, "changeTripStatus", {
+    lookAgain: (request, state) => (driverIn(state) === staffInfo.staffId ? request : driverChanged),
   });
+  const undo = deliveryCommand(page, "changeTripStatus");
   let asked: FinishDialogKind = "ConfirmFinish";
   const finish = deliveryCommand(page, "changeTripStatus", {
     lookAgain(request, state) {
@@ -136,7 +141,11 @@ function tripBody(page: TripPage): void {
     withNone: true,
     assign: (driverId) => assignment.run({ tripId, driverId }),
   });
-  const chooseDriver = (): void => openDrivers(details.read().trip.driverId);
+  function chooseDriver(): void {
+    const { driverId } = details.read().trip;
+    known.add(driverId);
+    openDrivers(driverId);
+  }
   const ask = confirmDialog();
   const askFinish = (kind: FinishDialogKind): void =>
     ask({
@@ -153,7 +162,7 @@ function tripBody(page: TripPage): void {
       header: translateText("views.delivery.tripDetails.undoBeginTripConfirmation"),
       testId: "ConfirmUndoBeginTripDialog",
       isOpen: uniqDyn(details.map(canUndoStart)),
-      yes: () => change.run({ tripId, tripStatus: "New" }),
+      yes: () => undo.run({ tripId, tripStatus: "New" }),
     });
   forEachDyn(
     (isWanted) => {
@@ -175,7 +184,7 @@ function tripBody(page: TripPage): void {
   const run: { readonly [A in TripAction]: () => void } = {
     AssignDriver: chooseDriver,
     AssignSelf: () => assignment.run({ tripId, driverId: staffInfo.staffId }),
-    StartTrip: () => change.run({ tripId, tripStatus: "InProgress" }),
+    StartTrip: () => start.run({ tripId, tripStatus: "InProgress" }),
     FinishTrip: () => askFinish(finishDialogKind(details.read())),
   };
   const action = uniqDyn(details.map((now) => tripActionOf(staffInfo, now)));
@@ -184,7 +193,8 @@ function tripBody(page: TripPage): void {
     deliveryPart("trips", deliveryStore),
     (now, trips) => !isTripActionPossible(staffInfo, now, trips),
   );
-  const isRunning = combine(assignment.isRunning, change.isRunning, finish.isRunning, (a, b, c) => a || b || c);
+  const calls = [assignment, start, undo, finish].map((call) => call.isRunning);
+  const isRunning = combineAll(calls).map((all) => all.includes(true));
   fixedFooter(
     action.map((offered) => offered !== undefined),
     "AlignEnd",

@@ -1,11 +1,11 @@
 import "./delivery.css";
 import { equal, optional } from "../../core/schema.ts";
 import { el, text } from "../../fennic/dom/builder.ts";
-import { dynWidgetWith, refreshDynOn, whenDyn } from "../../fennic/dom/dynWidget.ts";
+import { dynWidgetWithUniq, refreshDynOn, whenDyn } from "../../fennic/dom/dynWidget.ts";
 import { keyedList } from "../../fennic/dom/keyedList.ts";
 import type { KeyedItem } from "../../fennic/dom/keyedList.ts";
 import { dynAttrWhen, withClass } from "../../fennic/dom/props.ts";
-import { combine, constDyn, holdUniqDynBy } from "../../fennic/dynamic.ts";
+import { combine, constDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { tickEvery } from "../../fennic/tickEvery.ts";
 import { mdcIndeterminateProgress } from "../../form/mdcProgress.ts";
@@ -14,7 +14,6 @@ import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { Trip } from "../../model/delivery/deliveryJob.ts";
 import type { DeliveryJobId, StaffId, TripId } from "../../model/ids.ts";
 import { deliveryPart, watchStaleDeliveries } from "../../stores/deliveryStore.ts";
-import type { DeliveryState } from "../../stores/deliveryStore.ts";
 import { dataFieldId } from "../../ui/attributes.ts";
 import { card, container, listGroup, mainContent, plainDiv } from "../../ui/elements.ts";
 import { iconWith } from "../../ui/icon.ts";
@@ -29,8 +28,7 @@ import { deliveryCommand } from "./deliveryCommands.ts";
 import { tripStatusKind, tripStatusLabel } from "./deliveryStatus.ts";
 import { jobFilterMatches, tripCompletion } from "./displayFilter.ts";
 import { emptyDeliveries } from "./emptyDeliveries.ts";
-import { keepUnassignedSelection } from "./jobs.ts";
-import { jobName } from "./jobTexts.ts";
+import { withFreeJobs } from "./freeJobs.ts";
 import { jobFilterControl } from "./filterControl.ts";
 import { jobSummaryLine } from "./jobWidgets.ts";
 import type { TripsMode } from "./routeModes.ts";
@@ -151,7 +149,7 @@ function tripCards(env: TripListEnv, trips: Dynamic<ReadonlyMap<TripId, TripWith
         [withClass("delivery-trip")],
         () => {
           const entry = trips.map((all) => all.get(id));
-          dynWidgetWith(holdUniqDynBy(same, entry), (shown) => shown && tripCard(shown, env));
+          dynWidgetWithUniq(same, entry, (shown) => shown && tripCard(shown, env));
         },
       ),
   });
@@ -199,26 +197,14 @@ interface ChooseTripEnv extends Omit<TripListEnv, "choose" | "isChoosing" | "mod
 /** Which trip the jobs are to go with. */
 export function chooseTripPage({ deliveryJobIds, assigned, ...env }: ChooseTripEnv): PageLayout {
   let chosen: TripId | undefined;
-  /** The same without the jobs that somebody else has taken or cancelled since the page was opened. */
-  function withFreeJobs<Q extends { readonly deliveryJobIds: readonly DeliveryJobId[] }>(
-    request: Q,
-    { allDeliveryJobInfos: jobs }: DeliveryState,
-  ): Q | string {
-    const free = keepUnassignedSelection(jobs, new Set(request.deliveryJobIds));
-    const taken = request.deliveryJobIds.filter((id) => !free.has(id)).map((id) => jobName(jobs, id));
-    if (taken.length === 0) return request;
-    const message = translateWith("views.delivery.trips.takenMeanwhile", { deliveries: taken.join(", ") });
-    if (free.size === 0) return message;
-    env.networkError(message);
-    return { ...request, deliveryJobIds: [...free] };
-  }
+  const lookAgain = withFreeJobs(env);
   const assignment = deliveryCommand(env, "assignDeliveryJobsToTrip", {
-    lookAgain: withFreeJobs,
+    lookAgain,
     done() {
       if (chosen !== undefined) assigned(chosen);
     },
   });
-  const creation = deliveryCommand(env, "createNewTrip", { lookAgain: withFreeJobs, done: assigned });
+  const creation = deliveryCommand(env, "createNewTrip", { lookAgain, done: assigned });
   const isChoosing = combine(assignment.isRunning, creation.isRunning, (assigns, creates) => assigns || creates);
   function choose(tripId: TripId | undefined): void {
     if (isChoosing.read()) return; // the jobs can't go with two

@@ -128,6 +128,7 @@ test.each<readonly [string, Partial<OrderInfo>, readonly unknown[]]>([
   ["one whose confirmation has arrived", { externalConfirmationStatus: "Delivered" }, []],
   ["a rejected one", { confirmation: { ...confirmation, status: { tag: "Rejected" } } }, []],
   ["one that waits", { confirmation: undefined }, []],
+  ["one that has been cancelled since", { invalidation: decided.invalidation }, []],
   ["another platform's", { originV2: { ...origin, externalOrderOrigin: "Uber" } }, []],
   [
     "a number with more behind it",

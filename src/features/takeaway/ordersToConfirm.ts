@@ -15,9 +15,10 @@ interface LiveOrderToConfirm extends TypeOf<typeof liveOrderToConfirm> {}
 export const LiveOrdersToConfirm: Schema<readonly LiveOrderToConfirm[]> = array<LiveOrderToConfirm>(liveOrderToConfirm);
 
 function toConfirm(order: OrderInfo): LiveOrderToConfirm | undefined {
-  const { originV2: origin, externalConfirmationStatus, externalId, confirmation, restaurantId } = order;
+  const { originV2: origin, externalConfirmationStatus, externalId, confirmation, invalidation, restaurantId } = order;
   if (origin.tag !== "ExternalIntegration" || origin.externalOrderOrigin !== "Takeaway") return undefined;
-  if (externalConfirmationStatus === "Delivered" || confirmation?.status.tag !== "Accepted") return undefined;
+  if (invalidation || externalConfirmationStatus === "Delivered") return undefined;
+  if (confirmation?.status.tag !== "Accepted") return undefined;
   const orderId = Number.parseFloat(externalId?.externalId ?? "");
   if (!Number.isFinite(orderId)) return undefined;
   return { restaurantId, orderId, duration: (confirmation.status.deliveryTime - confirmation.confirmedAt) / 60_000 };

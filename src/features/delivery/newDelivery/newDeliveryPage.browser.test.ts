@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { memoryStorage } from "../../../core/storage.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
@@ -87,7 +87,7 @@ test("the place of the address stays in sight while the next is looked up, unles
 });
 
 test("what the backend has against it stands under the field, or is told; a lost look-up is made again", async () => {
-  const { given, heardOf } = open({ getAddressInfo: lost });
+  const { given, heardOf, leave, userStorage } = open({ getAddressInfo: lost });
   await userEvent.fill(field("name"), "Anna");
   given["getAddressInfo"] = inZone;
   add();
@@ -102,10 +102,15 @@ test("what the backend has against it stands under the field, or is told; a lost
     expect(texts(".mdc-text-field-helper-text")).toEqual(["Blocked"]);
   });
   expect(heardOf("networkError").at(-1)).toEqual(["networkError", "Unknown post code"]);
+  await vi.waitFor(() => expect(document.querySelector("footer [role=progressbar]")).toBeNull());
+  leave();
+  open({}, userStorage);
+  expect(byId("NewDelivery.submit")).toBeEnabled(); // nothing is on its way
 });
 
 test("what was being sent when the page was reloaded can be sent again once nothing has come of it", async () => {
-  const { leave, userStorage } = open({ createDeliveryJob: new Promise(() => {}) });
+  const late = new Promise((resolve) => onTestFinished(() => resolve(lost)));
+  const { leave, userStorage } = open({ createDeliveryJob: late });
   await userEvent.fill(field("name"), "Anna");
   add();
   const draft = userStorage.getRawItem("delivery")!;

@@ -2,10 +2,10 @@ import "./newDelivery.css";
 import { onCleanup } from "../../../core/environment.ts";
 import { debugLog } from "../../../core/log.ts";
 import { optional, string } from "../../../core/schema.ts";
-import { readStorageItemMaybe } from "../../../core/storage.ts";
+import { readStorageItemMaybe, removeStorageItem } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { scopedTasks } from "../../../core/task.ts";
-import { delay } from "../../../core/timer.ts";
+import { withTimeout } from "../../../core/timer.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { attr, withClass } from "../../../fennic/dom/props.ts";
@@ -237,12 +237,14 @@ function watchSentDraft({ deliveryStore, timer, userStorage }: NewDeliveryEnv, g
   if (!sent || sent.destinationName !== draftName(userStorage)) return constDyn(false); // begun since
   const made = deliveryStore.state.map((state) => findSuchJob(sent, state));
   const isAwaited = newRef(true);
-  const start = scopedTasks();
-  start(async (signal) => goOn(await untilJust(made, signal)));
-  start(async (signal) => {
-    await delay(timer, patience, signal);
-    await deliveryStore.syncNow(signal);
-    isAwaited.write(false);
+  scopedTasks()(async (signal) => {
+    if (!(await withTimeout(timer, patience, (inTime) => untilJust(made, inTime), signal))) {
+      await deliveryStore.syncNow(signal);
+      if (made.read() === undefined) isAwaited.write(false);
+    }
+    const id = await untilJust(made, signal);
+    if (sent.destinationName === draftName(userStorage)) goOn(id);
+    else isAwaited.write(false);
   });
   return isAwaited.dynamic;
 }
@@ -276,6 +278,7 @@ function sending(env: NewDeliveryEnv, form: DeliveryForm, { answer, askAgain }: 
     done,
     refused(errors) {
       debugLog(`New delivery: ${ValidationErrors.show(errors)}`);
+      removeStorageItem(deliveryDraftItems.sent, deliveryDraft(userStorage)); // nobody need wait for it
       const others = form.refuse(errors);
       if (others.length > 0) networkError(commandFailureText({ tag: "Refused", contents: others }));
       else focusFirstMistake();

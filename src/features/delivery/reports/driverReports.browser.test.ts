@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
 import type { Day } from "../../../core/day.ts";
+import { sendInTurn } from "../../../device/windowLocks.ts";
 import { StaffId } from "../../../model/ids.ts";
-import { buildPage, enter, find, lines, pressId, texts } from "../../../ui/testPage.fixture.ts";
+import { buildPage, drawn, enter, find, lines, pressId, texts } from "../../../ui/testPage.fixture.ts";
 import { testDeliveries } from "../deliveries.fixture.ts";
 import { deliverySession, dispatcher, driver, lost } from "../deliveryPages.fixture.ts";
 import { driverReportsPage } from "./driverReportsPage.ts";
@@ -42,12 +43,27 @@ async function open(route: Partial<DriverReportRoute>, person = dispatcher, answ
 const rows = (selector: string): readonly string[] => lines(selector, " | ");
 const yesterday = "2025-03-04" as Day;
 
+test("a driver's report has what he has brought while that was still being sent", async () => {
+  const session = deliverySession(driver);
+  session.test.answer = () => loaded;
+  let sent = (): void => {};
+  void sendInTurn(session.deliveryStore, () => new Promise<void>((resolve) => (sent = resolve)));
+  const leads = { openReport() {}, changeDate() {}, openDeliveryJob() {} };
+  const page = { ...session, ...leads, isDashboardAvailable: false, startOfDayOffset: 0 };
+  buildPage(() => driverReportsPage(page, { driverId: jan, from: yesterday, to: undefined }));
+  await drawn();
+  const asked = () => session.heard.filter(([what]) => what === "getReportDataForDate");
+  expect(asked()).toEqual([]);
+  sent();
+  await vi.waitFor(() => expect(asked()).toHaveLength(1));
+});
+
 test("a dispatcher sees all drivers, opens one's report and prints it", async () => {
   await browser.viewport(1000, 800);
   const { take } = await open({});
   expect(take()).toEqual([
-    ["getReportDataForDate", { day: yesterday, toDay: undefined }],
     ["analytics", "drivers_report_enter"],
+    ["getReportDataForDate", { day: yesterday, toDay: undefined }],
   ]);
   expect(rows("tr")).toEqual([
     "Driver | Trips | Deliveries | Cash | Card | Bank transfer | Prepaid | Total",

@@ -2,6 +2,7 @@ import type { Day } from "../../../core/day.ts";
 import { businessDate } from "../../../core/localDateTime.ts";
 import type { Result } from "../../../core/result.ts";
 import { startInBackground } from "../../../core/task.ts";
+import { inOwnTurn } from "../../../core/turns.ts";
 import { dynWidgetWith, whenJustDyn } from "../../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn } from "../../../fennic/dynamic.ts";
@@ -36,6 +37,7 @@ export interface DriverReportRoute {
 }
 type OfSession =
   | "backend"
+  | "deliveryStore"
   | "globalInfo"
   | "isDashboardAvailable"
   | "isDispatcher"
@@ -131,11 +133,14 @@ function driverPage(page: ReportPage, driverId: StaffId): PageLayout {
 
 /** What drivers have done, and the money that they have brought back, on one business day or several. */
 export function driverReportsPage(env: DriverReportsEnv, route: DriverReportRoute): PageLayout {
-  const { backend, changeDate, logAnalytics, now, startOfDayOffset, tz } = env;
+  const { backend, changeDate, deliveryStore, logAnalytics, now, startOfDayOffset, tz } = env;
   const { driverId, from = businessDate(tz, startOfDayOffset, now()), to } = route;
   const page: ReportPage = {
     ...env,
-    ...loadPageData((signal) => backend.getReportDataForDate({ day: from, toDay: to }, signal)),
+    ...loadPageData(async (signal) => {
+      await inOwnTurn(deliveryStore, async () => {}, signal); // what is still being sent counts
+      return backend.getReportDataForDate({ day: from, toDay: to }, signal);
+    }),
     days: newPageChoice<ReportDays>({ from, to }, (chosen) => changeDate({ driverId, ...chosen })),
     period: { from, to: to ?? from },
   };

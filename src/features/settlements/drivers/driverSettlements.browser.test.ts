@@ -3,10 +3,21 @@ import { userEvent } from "vitest/browser";
 import type { TZLabel } from "../../../core/localDateTime.ts";
 import { additiveSum, moneyFromNumber } from "../../../core/money.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
+import { sendInTurn } from "../../../device/windowLocks.ts";
 import type { CreateNewDriverTransactionRequest } from "../../../model/delivery/deliveryRequests.ts";
 import type { AccountTransaction, AccountTransactionType } from "../../../model/delivery/driverAccount.ts";
 import { StaffId, TransactionId, TripId } from "../../../model/ids.ts";
-import { buildPage, byId, dialogOpened, find, lines, noDialog, pressId, texts } from "../../../ui/testPage.fixture.ts";
+import {
+  buildPage,
+  byId,
+  dialogOpened,
+  drawn,
+  find,
+  lines,
+  noDialog,
+  pressId,
+  texts,
+} from "../../../ui/testPage.fixture.ts";
 import { minutesFromNoon, noon } from "../../delivery/deliveries.fixture.ts";
 import { deliverySession, lost, refused } from "../../delivery/deliveryPages.fixture.ts";
 import { driverSettlementsPage, transactionsByDay } from "./driverSettlementsPage.ts";
@@ -66,7 +77,14 @@ function open(isDeliveryBillingAgent: boolean, entries: readonly AccountTransact
   const sent = (): unknown => heard.filter(([name]) => name === "createNewDriverTransaction").at(-1)?.[1];
   const enterElsewhere = (made: AccountTransaction): void => void (transactions = [...transactions, made]);
   const repeatCalls = (): void => void (times = 2);
-  return { heard, sent, enterElsewhere, repeatCalls, replace: (given: unknown) => void (answer = given) };
+  return {
+    deliveryStore: session.deliveryStore,
+    heard,
+    sent,
+    enterElsewhere,
+    repeatCalls,
+    replace: (given: unknown) => void (answer = given),
+  };
 }
 const rows = (selector: string): readonly string[] => lines(selector, " | ");
 const dialog = "[role=dialog].mdc-dialog--open";
@@ -150,6 +168,28 @@ test("a settlement is about what is owed now, though the page has been open sinc
   await vi.waitFor(() => expect(texts("[role=dialog] p")).toEqual(["Kierowca ma wpłacić 0,00 zł"]));
   expect([sent(), amount().value]).toEqual([undefined, ""]);
   expect(heard.at(-1)).toEqual(["networkError", expect.stringMatching("nothing has been entered")]);
+});
+
+test("a driver isn't settled without the trip that is still being finished", async () => {
+  const { deliveryStore, enterElsewhere, heard, sent } = open(true, [entry(0, -20)]);
+  await vi.waitFor(() => expect(rows(".card")[0]).toMatch(/^Driver owes the restaurant \| 20,00 zł/));
+  pressId("DriverSettlements.add");
+  await dialogOpened();
+  find(`${dialog} li:last-child input`).click();
+  pressId("SelectDialog.submit");
+  const amount = () => find("[data-field-id='NewTransactionDialog.amount'] input") as HTMLInputElement;
+  await vi.waitFor(amount);
+  await userEvent.fill(amount(), "20");
+  let finish = (): void => {};
+  void sendInTurn(deliveryStore, () => new Promise<void>((resolve) => (finish = resolve)));
+  pressId("NewTransactionDialog.submit");
+  await drawn();
+  enterElsewhere(entry(1, -50.05, cashOnTrip));
+  finish();
+  await vi.waitFor(() =>
+    expect(heard.at(-1)).toEqual(["networkError", expect.stringMatching("nothing has been entered")]),
+  );
+  expect(sent()).toBeUndefined();
 });
 
 test("everybody else enters expenses, for one of the reasons or another", async () => {

@@ -2,6 +2,7 @@ import { additiveAbs, additiveNegate, noMoney } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
 import { equal, optional, string } from "../../../core/schema.ts";
 import { scopedTasks } from "../../../core/task.ts";
+import { inOwnTurn } from "../../../core/turns.ts";
 import { newCall } from "../../../fennic/call.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
@@ -137,7 +138,7 @@ const chooseTransactionTypeDialog = (selected: (type: NewTransactionType) => voi
     testId: "TransactionType.SelectDialog",
   });
 
-type OfSession = "backend" | "isDeliveryBillingAgent" | "networkError" | "openMessageBox" | "timer";
+type OfSession = "backend" | "deliveryStore" | "isDeliveryBillingAgent" | "networkError" | "openMessageBox" | "timer";
 interface NewTransactionEnv extends Pick<Session, OfSession> {
   readonly driverId: StaffId;
   /** Gets the account as it is when something is entered. */
@@ -145,7 +146,7 @@ interface NewTransactionEnv extends Pick<Session, OfSession> {
 }
 /** Made with the account's page; the returned function lets staff enter something. */
 export function newTransactionFlow(env: NewTransactionEnv): () => void {
-  const { account, backend, driverId, isDeliveryBillingAgent, networkError, openMessageBox } = env;
+  const { account, backend, deliveryStore, driverId, isDeliveryBillingAgent, networkError, openMessageBox } = env;
   const book = entryBooking(env);
   function askToCheck(entry: NewEntry, times: number): void {
     const entries = `${times} × ${transactionTypeText(entry)} ${formatMoney("PLN", entry.amount)}`;
@@ -172,6 +173,7 @@ export function newTransactionFlow(env: NewTransactionEnv): () => void {
   // Of the page, not of the dialog: whoever closes that one and opens another mustn't send a second entry meanwhile.
   const booking = newCall(
     async ({ entry, owed, close }: Submission, signal) => {
+      await inOwnTurn(deliveryStore, async () => {}, signal); // a trip that is still being finished counts
       const booked = await book(entry, owed, signal);
       if (!booked.ok) return booked;
       const { account: now, timesToCheck } = booked.value;
@@ -191,13 +193,13 @@ export function newTransactionFlow(env: NewTransactionEnv): () => void {
     },
   );
 
-  const openForm = makeDialog(({ type }: { readonly type: EnteredType }, close) => {
+  const openForm = makeDialog((type: EnteredType, close) => {
     const submit = (entry: NewEntry, owed: Money | undefined): void => booking.run({ entry, owed, close });
     newTransactionForm({ type, balance: balance.dynamic, submit, isRunning: booking.isRunning }, close);
   });
   function enter(type: EnteredType): void {
     balance.write(account.read().balance);
-    openForm({ type });
+    openForm(type);
   }
   const chooseType = makeSimpleDialog((close) =>
     chooseTransactionTypeDialog((type) => {
