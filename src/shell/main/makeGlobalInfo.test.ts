@@ -25,6 +25,7 @@ function start(userStorage = memoryStorage(), tillLoaded = Promise.resolve(), is
   const currentTime = newRef(noon);
   const arrival = newRootEvent<readonly OrderInfo[]>();
   const visited: Route[] = [];
+  const route = newRef<Route>({ tag: "IncomingOrderList" });
   const go = (route: Route): void => void visited.push(route);
   const env: GlobalInfoEnv = {
     staffInfo: { isOrderManager },
@@ -42,6 +43,7 @@ function start(userStorage = memoryStorage(), tillLoaded = Promise.resolve(), is
       },
     }),
     router: standIn<GlobalInfoEnv["router"]>("router", {
+      currentRoute: route.dynamic,
       navigateForward: go,
       shouldDisplayBackButton: constDyn(true),
     }),
@@ -53,7 +55,7 @@ function start(userStorage = memoryStorage(), tillLoaded = Promise.resolve(), is
     loadTill: () => tillLoaded,
   };
   const [info] = runCleanupScope(() => makeGlobalInfo(env));
-  return { info, incoming, cancelled, currentTime, arrive: arrival.fire, visited, userStorage };
+  return { info, incoming, cancelled, currentTime, arrive: arrival.fire, route, visited, userStorage };
 }
 
 test("new orders show until somebody puts them off, and again with the next one", () => {
@@ -112,4 +114,13 @@ test("a call is taken once the till's script is there: the till knows the caller
   expect(opened).not.toHaveBeenCalled();
   finish();
   await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce());
+});
+
+test("a call that is taken late doesn't open over the order that staff have begun for it meanwhile", async () => {
+  const { info, route } = start();
+  const opened = vi.fn<() => void>();
+  info.phoneCallsStore.claimPhoneCall(unexpected("the call"), opened);
+  route.write({ tag: "NewOrder", fulfillmentMethod: "Delivery", mRestaurantId: undefined });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(opened).not.toHaveBeenCalled();
 });

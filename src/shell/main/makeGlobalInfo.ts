@@ -53,15 +53,22 @@ function cancelledOrders({ stores, userStorage, currentTime }: GlobalInfoEnv) {
 }
 
 /** The till sees a call that has been taken only in the moment in which it opens: its script must be there by then. */
-function callsForTill({ loadTill, stores: { phoneCallsStore } }: GlobalInfoEnv): GlobalInfo["phoneCallsStore"] {
-  const { claimPhoneCall } = phoneCallsStore;
+function callsForTill({ loadTill, router, stores }: GlobalInfoEnv): GlobalInfo["phoneCallsStore"] {
+  const { claimPhoneCall } = stores.phoneCallsStore;
   return {
-    ...phoneCallsStore,
-    claimPhoneCall: (call, effect) =>
+    ...stores.phoneCallsStore,
+    claimPhoneCall(call, effect) {
+      const before = router.currentRoute.read();
+      /** Who has waited long for an answer has begun the order by hand: it would be lost. */
+      function openTill(): void {
+        const now = router.currentRoute.read();
+        if (now === before || (now.tag !== "NewOrder" && now.tag !== "NewDineInOrder")) effect();
+      }
       startTask(async () => {
         await loadTill().catch(reportUncaught);
-        claimPhoneCall(call, effect);
-      }),
+        claimPhoneCall(call, openTill);
+      });
+    },
   };
 }
 

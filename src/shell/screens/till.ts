@@ -36,17 +36,18 @@ function newOrder(mode: NewOrderInitMode, main: Main): PageLayout {
 
 export const rows = screens({
   ServingLocations({ mode }, main) {
-    const { navigateForward, navigateLateral } = main.router;
+    const { navigateForward, navigateLateral, navigateReplace } = main.router;
     return servingLocationsPage({
       ...main,
       mode,
       viewOrder: viewOrder(main),
       newDineInOrder(place) {
-        if (mode.tag === "Preview") navigateForward({ tag: "NewDineInOrder", ...place });
-        else if (mode.tag === "Select") {
-          moveStoredDraft(main.userStorage, place.dineInLocation);
-          navigateLateral({ tag: "NewDineInOrder", ...place });
-        } else navigateLateral({ tag: "EditDineInOrder", orderId: mode.orderId, ...place });
+        if (mode.tag === "Preview") return navigateForward({ tag: "NewDineInOrder", ...place });
+        // Whoever comes back here wants to see the tables, not to move this order once more.
+        navigateReplace({ tag: "ServingLocations", mode: { tag: "Preview", mServingAreaId: undefined } });
+        if (mode.tag === "Change") return navigateLateral({ tag: "EditDineInOrder", orderId: mode.orderId, ...place });
+        moveStoredDraft(main.userStorage, place.dineInLocation);
+        navigateLateral({ tag: "NewDineInOrder", ...place });
       },
     });
   },

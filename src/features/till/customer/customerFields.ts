@@ -48,7 +48,9 @@ export interface CustomerFormEnv extends Pick<Session, "backend" | "hasServingLo
   readonly tz: TZLabel;
   readonly time: Dynamic<UTCTime>;
   /** What the customer was told when the order was placed; it holds for that way of getting it. */
-  readonly promise: { readonly method: MenuFulfillmentMethod; readonly time: UTCTime } | undefined;
+  readonly promise:
+    | { readonly isKept: Ref<boolean>; readonly method: MenuFulfillmentMethod; readonly time: UTCTime }
+    | undefined;
   readonly submitOccured: Event<void>;
   /** The draft's entries. */
   readonly storage: Storage;
@@ -232,7 +234,7 @@ function servingPlace({ hasServingLocations, mInitialDineInLocation, restaurant,
 
 /** The promised time, as long as it can be kept and staff don't want another. */
 function promisedTime({ chosenFulfillmentMethod, promise, time }: CustomerFormEnv) {
-  const isKept = newRef(true);
+  const isKept = promise?.isKept ?? newRef(true);
   const keptTime = combine(isKept.dynamic, chosenFulfillmentMethod.currentChoice.dynamic, time, (kept, method, now) =>
     kept && promise && promise.method === method && promise.time > now ? promise.time : undefined,
   );

@@ -44,6 +44,7 @@ import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import { GetAddressInfoResponse } from "../../../model/checkout/checkoutCalls.ts";
 import { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
+import { fulfillmentMethodLabel } from "../../../model/orders/orderTexts.ts";
 import { OrderOrigin } from "../../../model/orders/origin.ts";
 import { PaymentMethod } from "../../../model/orders/payment.ts";
 import type { Coordinates } from "../../../model/places.ts";
@@ -102,17 +103,11 @@ function contactPart({ chosenFulfillmentMethod, order, phoneRequired }: Form, en
 
 // How the guest gets the order
 
-const methodLabels: { readonly [M in MenuFulfillmentMethod]: PlainKey } = {
-  Delivery: "_core_types.order.fulfillmentMethod.delivery",
-  Takeaway: "_core_types.order.fulfillmentMethod.takeaway",
-  DineIn: "_core_types.order.fulfillmentMethod.dineIn",
-};
-
 function fulfillmentPart(form: Form, env: CustomerTabEnv): void {
   const { chosenFulfillmentMethod } = form;
   const methods = choiceFieldWithLabels(
     chosenFulfillmentMethod,
-    (method) => translateText(methodLabels[method]),
+    (tag) => fulfillmentMethodLabel({ tag }),
     MenuFulfillmentMethod,
   );
   mdcRadioGroupField({

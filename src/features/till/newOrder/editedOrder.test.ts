@@ -6,9 +6,10 @@ import { memoryStorage, writeStorageItem } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
 import { UUID } from "../../../core/uuid.ts";
-import type { CartState, StoredCartItem } from "../../../model/checkout/cartState.ts";
+import type { CartState, PromotionalItemState, StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
+import { PromotionId } from "../../../model/ids.ts";
 import type { PaymentMethod } from "../../../model/orders/payment.ts";
 import { orderDraftItems, userItems } from "../../../model/storedItems.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
@@ -39,6 +40,16 @@ test.each<readonly [string, now: Lines, own: Lines, wasSent: boolean, merged: re
 ])("two at one order: %s", (_, now, own, wasSent, merged) => {
   const nameOf = ({ key }: StoredCartItem) => (key.contents as { readonly name: string }).name;
   expect(mergedLines([soup], now, own, wasSent).map((one) => `${one.quantity} ${nameOf(one)}`)).toEqual(merged);
+});
+
+const pizza = (name: string, quantity: number): Lines => [line(name, quantity, 1)];
+test.each<readonly [string, now: Lines, own: Lines, merged: readonly number[]]>([
+  ["both keep it", pizza("Pizza, 32 cm", 2), pizza("Pizza, 32 cm", 2), [2]],
+  ["a colleague brings one more", pizza("Pizza, 32 cm", 3), pizza("Pizza, 32 cm", 2), [3]],
+  ["a colleague takes it away", [], pizza("Pizza, 32 cm", 2), []],
+  ["staff have taken it away", pizza("Pizza, 32 cm", 2), [], []],
+])("two at one order with a dish that has left the menu, and is typed in since: %s", (_, now, own, merged) => {
+  expect(mergedLines(pizza("Pizza", 2), now, own, false).map(({ quantity }) => quantity)).toEqual(merged);
 });
 
 const cartState = (...items: Lines): CartState => ({
@@ -109,6 +120,9 @@ test("an order is paid as its page says, also when that changes while staff are 
   expect(paymentIn(open("Card"))).toBe("Cash");
 });
 
+const discount = (name: string) => ({ name, prize: { tag: "PercentageDiscount", contents: 10 } }) as const;
+const cheaper = (...items: Lines) =>
+  withDraftItem(null, "cartState", { ...cartState(...items), extraDiscount: discount("Regular") });
 test.each<readonly [string, own: OrderDraft, kept: OrderDraft, isGone: boolean]>([
   ["stays when nobody else was there", cart(soup, tea(2)), cart(soup, tea(2)), false],
   ["stays when a colleague goes on from it", cart(soup, tea(2)), cart(twoSoups, tea(2)), false],
@@ -116,13 +130,13 @@ test.each<readonly [string, own: OrderDraft, kept: OrderDraft, isGone: boolean]>
   ["has gone with one dish less", cart(twoSoups), cart(soup), true],
   ["has gone with what it took away there again", cart(), cart(soup, tea(3)), true],
   ["has gone with the note as before", noted("quickly"), noted(undefined), true],
+  ["has gone with the discount that it gave", cheaper(soup), cart(soup, tea(3)), true],
 ])("accepted at the same moment as a colleague's, a change %s", (_, own, kept, isGone) => {
   expect(isUndone(noted(undefined), own, kept)).toBe(isGone);
 });
 
 test("a colleague's discount stays, unless staff give another", () => {
   const userStorage = memoryStorage();
-  const discount = (name: string) => ({ name, prize: { tag: "PercentageDiscount", contents: 10 } }) as const;
   const withDiscount = (name: string, ...items: Lines) => ({ ...cartState(...items), extraDiscount: discount(name) });
   const open = (draft: OrderDraft) =>
     openDraft(openEditedOrder(testSession({ userStorage }), { draft, orderInfo: testOrder(1) }).storage);
@@ -132,4 +146,27 @@ test("a colleague's discount stays, unless staff give another", () => {
   expect(found(theirs)).toEqual(withDiscount("Regular", soup, tea(2)));
   writeStorageItem(orderDraftItems.cartState, open(cart(soup)).storage, withDiscount("Late", soup));
   expect(found(theirs)).toEqual(withDiscount("Late", soup));
+});
+
+test("a promotion that a colleague has ticked stays, though it was off when staff began", () => {
+  const userStorage = memoryStorage();
+  const off = { tag: "AutoDisabled" } as const;
+  const withPromotion = (selection: PromotionalItemState, ...items: Lines) => {
+    const promotion = {
+      assignment: { tag: "UnassignmentToCart" },
+      input: { tag: "NoInput" },
+      promotionId: PromotionId(1),
+    } as const;
+    return withDraftItem(null, "cartState", {
+      ...cartState(...items),
+      promotionalItems: [{ ...promotion, selection, source: { tag: "NoSource" } }],
+    });
+  };
+  const open = (draft: OrderDraft) =>
+    openDraft(openEditedOrder(testSession({ userStorage }), { draft, orderInfo: testOrder(1) }).storage);
+  const own = readDraftItem(withPromotion(off, soup, tea(2)), "cartState")!;
+  writeStorageItem(orderDraftItems.cartState, open(withPromotion(off, soup)).storage, own);
+  const merged = readDraftItem(open(withPromotion({ tag: "UserEnabled", contents: 1 }, soup)).read(), "cartState")!;
+  expect(merged.promotionalItems.map(({ selection }) => selection.tag)).toEqual(["UserEnabled"]);
+  expect(merged.items).toHaveLength(2);
 });

@@ -6,7 +6,7 @@ import type { CartState, StoredCartItem } from "../../../model/checkout/cartStat
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { EditedDraft } from "../../../model/checkout/editedDraft.ts";
-import { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
+import { ExtraDiscount, PromotionalItemInput } from "../../../model/checkout/promotionalItem.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import { CartLineId } from "../../cart/cart.ts";
@@ -18,15 +18,14 @@ import { orderEntries } from "./placedOrders.ts";
 // Two at one order
 
 type Lines = readonly StoredCartItem[];
-const cartOf = (draft: OrderDraft | undefined): CartState | undefined =>
-  draft === undefined ? undefined : readDraftItem(draft, "cartState");
-/** Of the very line: each that is put into a cart has a number of its own. */
-function quantityIn(lines: Lines, line: StoredCartItem): number {
-  const number = line.checkoutTrackingItem?.trackingId;
-  const isIt = (one: StoredCartItem): boolean =>
-    one.checkoutTrackingItem?.trackingId === number && equal(CartLineId, one, line);
-  return lines.find(isIt)?.quantity ?? 0;
+const cartOf = (draft: OrderDraft = null): CartState | undefined => readDraftItem(draft, "cartState");
+/** Each line that is put into a cart has a number of its own, also once its dish is off the menu and called otherwise. */
+function isSameLine(a: StoredCartItem, b: StoredCartItem): boolean {
+  const number = a.checkoutTrackingItem?.trackingId;
+  return number === b.checkoutTrackingItem?.trackingId && (number !== undefined || equal(CartLineId, a, b));
 }
+const quantityIn = (lines: Lines, line: StoredCartItem): number =>
+  lines.find((one) => isSameLine(one, line))?.quantity ?? 0;
 
 /**
  * The own cart with what has come into the stored one since, and without what has gone from it. The stored one may have the
@@ -37,13 +36,28 @@ export function mergedLines(before: Lines, now: Lines, own: Lines, mayHaveArrive
   return [...now, ...gone].reduce((merged, line) => {
     const present = quantityIn(now, line);
     const more = present - quantityIn(before, line);
-    const isOwnChange = present === quantityIn(own, line) && (mayHaveArrived || more < 0); // no dish is taken away twice
+    const isOnce = more < 0 || more === present; // no dish is taken away twice, and what both have anew is the same
+    const isOwnChange = present === quantityIn(own, line) && (mayHaveArrived || isOnce);
     if (more === 0 || isOwnChange) return merged;
-    const isSame = (one: StoredCartItem): boolean => equal(CartLineId, one, line);
+    const isSame = (one: StoredCartItem): boolean => isSameLine(one, line) || equal(CartLineId, one, line);
     if (!merged.some(isSame)) return more > 0 ? [{ ...line, quantity: more }, ...merged] : merged;
     const changed = merged.map((one) => (isSame(one) ? { ...one, quantity: one.quantity + more } : one));
     return changed.filter(({ quantity }) => quantity > 0);
   }, own);
+}
+
+const reductions = ["couponCode", "extraDiscount", "promotionalItems"] as const;
+type Reduction = (typeof reductions)[number];
+/** What staff have taken off the price, to be compared. A promotion that is on by itself follows from the dishes. */
+function reductionsIn(cart: CartState | undefined): { readonly [R in Reduction]: string } {
+  const byHand = (cart?.promotionalItems ?? []).flatMap(({ input, promotionId, selection: { tag } }) =>
+    tag === "UserEnabled" || tag === "UserDisabled" ? `${promotionId} ${tag} ${PromotionalItemInput.show(input)}` : [],
+  );
+  return {
+    couponCode: cart?.couponCode ?? "",
+    extraDiscount: optional<ExtraDiscount>(ExtraDiscount).show(cart?.extraDiscount),
+    promotionalItems: byHand.sort().join(),
+  };
 }
 
 const entriesOf = (draft: OrderDraft | undefined) => (isObject(draft) ? draft : {});
@@ -59,6 +73,8 @@ export function isUndone(found: OrderDraft, own: OrderDraft, kept: OrderDraft): 
   const isLost = (key: string): boolean =>
     key !== "cartState" && sent!.get(key) !== before!.get(key) && now!.get(key) === before!.get(key);
   if ([...before!.keys()].some(isLost)) return true;
+  const [was, sentOff, left] = [found, own, kept].map((draft) => reductionsIn(cartOf(draft)));
+  if (reductions.some((part) => sentOff![part] !== was![part] && left![part] === was![part])) return true;
   const [linesBefore, linesSent, linesNow] = [found, own, kept].map((draft) => cartOf(draft)?.items ?? []);
   return [...linesBefore!, ...linesSent!].some((line) => {
     const quantity = quantityIn(linesBefore!, line);
@@ -86,16 +102,15 @@ function withOwnChanges(
   const ownCart = cartOf(own);
   if (!ownCart) return merged;
   const [cartBefore, cartNow = ownCart] = [cartOf(loaded), cartOf(now)];
-  const isSameCode = ownCart.couponCode === cartBefore?.couponCode;
-  const isSameDiscount = equal(
-    optional<ExtraDiscount>(ExtraDiscount),
-    ownCart.extraDiscount,
-    cartBefore?.extraDiscount,
-  );
+  const [was, there, here] = [cartBefore, cartNow, ownCart].map(reductionsIn);
+  /** Whose counts: a colleague's that have changed, unless staff have changed theirs, too. */
+  const holderOf = (part: Reduction): CartState =>
+    here![part] === was![part] && there![part] !== was![part] ? cartNow : ownCart;
   return withDraftItem(merged, "cartState", {
     ...ownCart,
-    couponCode: (isSameCode ? cartNow : ownCart).couponCode,
-    extraDiscount: (isSameDiscount ? cartNow : ownCart).extraDiscount,
+    couponCode: holderOf("couponCode").couponCode,
+    extraDiscount: holderOf("extraDiscount").extraDiscount,
+    promotionalItems: holderOf("promotionalItems").promotionalItems,
     items: mergedLines(cartBefore?.items ?? [], cartNow.items, ownCart.items, mayHaveArrived),
   });
 }

@@ -10,6 +10,7 @@ import { translateText } from "../../../i18n/texts.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { Owed } from "../../../stores/owedWork.ts";
+import { simpleMessage } from "../../../ui/messageBox.ts";
 import { pinStep } from "../../../ui/pinStep.ts";
 import { invoiceCheck } from "../../invoices/editedInvoice.ts";
 import { withWaiterPin } from "./checkoutRequest.ts";
@@ -67,7 +68,17 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
     });
   }
   const tellSilence = (): void => showMessage(translateText("views.newOrder.noAnswer"));
-  const tellFailure = (): void => showMessage(translateText("views.incomingOrderDetails.confirmationFailed"));
+  let last: Placement | undefined;
+  function tellFailure(): void {
+    const message = translateText("views.incomingOrderDetails.confirmationFailed");
+    const sent = last;
+    if (!sent || old || draft.isStillThere()) return showMessage(message);
+    // The next customer's order has taken its place in the till.
+    const { fullName, phone } = sent.request.checkoutRequest.customer;
+    const title = [fullName, phone].filter(Boolean).join(", ") || undefined;
+    const mAction = { label: translateText("generic.tryAgain"), action: () => call.run(sent) };
+    env.openMessageBox({ ...simpleMessage({ title, message }), mAction });
+  }
   /** For staff who have left the page before it was known. */
   const tellUnlessThere = (arriving: Promise<PlacedOrder>): void =>
     startInBackground(async (signal) => {
@@ -88,7 +99,7 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
       if (error.tag !== "OrderChanged") return;
       arrival.write(undefined);
       showMessage(translateText(error.reason));
-      if (env.loadAnew) return env.loadAnew();
+      if (env.loadAnew) return error.isLocked ? undefined : env.loadAnew(); // what staff have added stays to be seen
       draft.close();
       finish(error.order);
     },
@@ -119,7 +130,8 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
       submitting.start();
       id ??= workId(env);
       const known = { drafts: old ? [originalDraft] : [], lastKnownId: old?.id ?? newestOrderId(env), old };
-      call.run({ id, known, request });
+      last = { id, known, request };
+      call.run(last);
       // A connection may hang for minutes without breaking, and an attempt before is looked for at length.
       start(async (signal) => {
         await delay(env.timer, arrival.read() ? 0 : longestSilence, signal);

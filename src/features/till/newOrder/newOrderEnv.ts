@@ -18,7 +18,6 @@ import type { PlacementEnv } from "./placement.ts";
 
 type OfSession =
   | "backButtonClicked"
-  | "deliveryStore"
   | "embedMapApiKey"
   | "fiscalizationEnabled"
   | "globalInfo"
@@ -54,6 +53,8 @@ export interface NewOrderEnv extends PlacementEnv, Pick<Session, OfSession> {
   readonly originalOrderInfo: OrderInfo | undefined;
   readonly originalDraft: OrderDraft | undefined;
   readonly loadAnew: (() => void) | undefined;
+  /** Whether its promised time holds; staff may want another. */
+  readonly isTimeKept: Ref<boolean> | undefined;
   readonly mInitialFulfillmentMethod: MenuFulfillmentMethod | undefined;
   readonly mInitialDineInLocation: DineInLocation | undefined;
   /** Of the caller whose call was taken for this order, with `userName` and what they ordered before. */

@@ -68,7 +68,7 @@ function currentTab({ draft, isTablet }: NewOrderEnv): ChoiceRef<NewOrderTab> {
 }
 
 export function newOrderState(env: NewOrderEnv): NewOrderState {
-  const { draft, lastOrderSummary, logAnalytics, menu, restaurant, storage, time, trackEvent, tz } = env;
+  const { draft, isTimeKept, lastOrderSummary, logAnalytics, menu, restaurant, storage, time, trackEvent, tz } = env;
   const rendering = newTimeTrace(trackEvent, "new_order");
   rendering.start();
   if (env.firstBuild && env.phone !== undefined) draft.clear();
@@ -81,8 +81,12 @@ export function newOrderState(env: NewOrderEnv): NewOrderState {
     ...env,
     tz: restaurant.timezone,
     promise:
-      placedFor && placedFor.tag !== "DineIn" && confirmation?.status.tag === "Accepted"
-        ? { method: menuFulfillmentMethodOf(placedFor), time: confirmation.status.deliveryTime }
+      isTimeKept && placedFor && placedFor.tag !== "DineIn" && confirmation?.status.tag === "Accepted"
+        ? {
+            isKept: isTimeKept,
+            method: menuFulfillmentMethodOf(placedFor),
+            time: confirmation.status.deliveryTime,
+          }
         : undefined,
     submitOccured: accepted.event,
     storage: draft.storage,

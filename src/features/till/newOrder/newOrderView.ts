@@ -13,7 +13,6 @@ import { LocalizedText } from "../../../model/menu/localizedText.ts";
 import type { MenuSection } from "../../../model/menu/section.ts";
 import { menuOrderOriginOf } from "../../../model/orders/menuClasses.ts";
 import { timeOrDateTimeText } from "../../../model/orders/orderTexts.ts";
-import { dismissDialog, isDialogOpen } from "../../../ui/dialogStack.ts";
 import { contentWrapper } from "../../../ui/elements.ts";
 import { coordinatesText, showMapDialog } from "../../../ui/mapDialog.ts";
 import { CartLineId } from "../../cart/cart.ts";
@@ -90,11 +89,10 @@ function watchAvailability({ menu }: NewOrderEnv, { cart, cartActions, method }:
   );
 }
 
-/** The device's back button closes what lies on top, then goes from the customer to the cart. It never leaves the order. */
+/** The device's back button leaves a dish, then goes from the customer to the cart. It never leaves the order. */
 function goBack({ route, tab }: NewOrderState): void {
   const { choices, currentChoice } = tab;
-  if (isDialogOpen()) dismissDialog();
-  else if (route.read().tag !== "NewOrderMain") route.write({ tag: "NewOrderMain" });
+  if (route.read().tag !== "NewOrderMain") route.write({ tag: "NewOrderMain" });
   // A wide window has the cart beside the menu.
   else if (currentChoice.read() === "TabDelivery")
     currentChoice.write(choices.read().includes("TabCart") ? "TabCart" : "TabMenu");

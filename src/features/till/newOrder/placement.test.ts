@@ -14,8 +14,10 @@ import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems
 import { OrderId } from "../../../model/ids.ts";
 import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { emptyDeliveryState } from "../../../stores/deliveryStore.ts";
 import { openOwedWork } from "../../../stores/owedWork.ts";
 import { testOrder as anyOrder } from "../../../stores/scriptedLiveData.fixture.ts";
+import { changed, inTrip, testDeliveryStore, testJob, testTrip } from "../../delivery/deliveries.fixture.ts";
 import type { PrintService } from "../../printing/printService.ts";
 import type { Session } from "../../session.ts";
 import { testSession } from "../../testSession.fixture.ts";
@@ -88,6 +90,7 @@ function openRestaurant(placed: Partial<OrderInfo> = {}) {
     cancel,
     change: (id: number, draft: OrderDraft) => drafts.set(OrderId(id), draft),
     clock: handClock(noon),
+    deliveryStore: testDeliveryStore(emptyDeliveryState),
     firstCart: generateUUID(), // windows of all tests take turns
     invalidateOrder,
     orders,
@@ -102,12 +105,18 @@ function openRestaurant(placed: Partial<OrderInfo> = {}) {
 
 /** A window with the till. Without another one's restaurant it has one of its own. */
 async function openTill(restaurant = openRestaurant()) {
-  const { backend, clock, firstCart, orders, printOrder, printOrderChange, storage, texts } = restaurant;
+  const { backend, clock, deliveryStore, firstCart, orders, printOrder, printOrderChange, storage, texts } = restaurant;
   const env = testSession({
     backend,
+    deliveryStore,
     menuStore: { menusFull: constDyn(new Map([[restaurantId, emptyMenu]])) },
     now: clock.now,
-    orderStore: { addOrder() {}, allOrders: orders.dynamic, syncNow: async () => {} },
+    orderStore: {
+      addOrder() {},
+      allOrders: orders.dynamic,
+      order: (id) => orders.dynamic.map((all) => all.find((one) => one.id === id)),
+      syncNow: async () => {},
+    },
     owedWork: await openOwedWork(texts, clock.now),
     print: { autoPrint: constDyn(true), hasPrinterManagementFeature: true, printOrder, printOrderChange },
     timer: clock.timer,
@@ -193,6 +202,19 @@ test("nothing is added to an order that a colleague has finished meanwhile befor
   expect(await send(draftOf(1, 2), order, draftOf(1))).toMatchObject({ error: { tag: "OrderChanged", reason } });
   expect(placePhoneOrder).not.toHaveBeenCalled();
   expect(await send(draftOf(1, 2), finished, draftOf(1))).toMatchObject({ ok: true });
+});
+
+test("nothing is added to an order that its driver has just taken along", async () => {
+  const { deliveryStore, place, placePhoneOrder, send } = await openTill();
+  const order = place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
+  const deliveryRef = { tag: "OrderDelivery", orderId: order.id, shortOrderId: undefined } as const;
+  const onItsWay = changed({
+    deliveryJobInfos: [testJob(1, { deliveryRef, tripRef: inTrip(20) })],
+    trips: [testTrip(20, { status: "InProgress" })],
+  });
+  vi.spyOn(deliveryStore, "syncNow").mockImplementation(async () => deliveryStore.syncWith(onItsWay));
+  expect(await send(draftOf(1, 2), order, draftOf(1))).toMatchObject({ error: { tag: "OrderChanged" } });
+  expect(placePhoneOrder).not.toHaveBeenCalled();
 });
 
 test("of two who accept changes to one order at the same moment, the one whose change has gone learns of it", async () => {

@@ -10,7 +10,6 @@ import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCal
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import { orderItemsDiffUngrouped } from "../../../model/orders/itemsDiff.ts";
-import { editObstacle } from "../../../model/orders/changeObstacles.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isArchived } from "../../../model/orders/orderQuestions.ts";
@@ -20,6 +19,7 @@ import type { Note, Owed, Parts } from "../../../stores/owedWork.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
+import { obstacleTo } from "../obstacle.ts";
 import type { WantedOrder } from "./checkoutRequest.ts";
 import { withNamesOf } from "./dishesOffMenu.ts";
 import { readStoredDraft } from "./orderDraft.ts";
@@ -29,6 +29,7 @@ import { leaveOne, resumeTwins } from "./twins.ts";
 
 type OfSession =
   | "backend"
+  | "deliveryStore"
   | "deliveryVatRate"
   | "menuStore"
   | "now"
@@ -124,10 +125,15 @@ export function followOwedPlacements(env: PlacementEnv): void {
 
 // The call
 
+interface ChangeSince {
+  readonly reason: PlainKey;
+  /** The till doesn't open the order any more. */
+  readonly isLocked: boolean;
+}
 type PlacementFailure =
   | { readonly tag: "OrderRefused" | "PinRefused" }
   /** Somebody else has changed the order meanwhile, so nothing was sent. */
-  | { readonly tag: "OrderChanged"; readonly order: OrderInfo; readonly reason: PlainKey }
+  | ({ readonly tag: "OrderChanged"; readonly order: OrderInfo } & ChangeSince)
   /** Nobody knows whether it has arrived. It has once the live data show it. */
   | { readonly tag: "Unanswered"; readonly arrival: Promise<PlacedOrder> };
 type Placed = Result<OrderInfo, PlacementFailure>;
@@ -184,14 +190,20 @@ async function changeSince(
   old: OrderInfo,
   drafts: readonly OrderDraft[],
   signal: AbortSignal,
-): Promise<PlainKey | undefined> {
+): Promise<ChangeSince | undefined> {
   const ids = toOrderCompoundId(old);
-  const [kept, stored] = await Promise.all([env.backend.getOrderDraft(ids, signal), storedOrder(env, ids, signal)]);
-  const changed = "views.newOrder.orderChanged";
-  if (stored.ok && isArchived(stored.value) && !isArchived(old)) return "views.newOrder.orderFinished";
+  const [kept, stored] = await Promise.all([
+    env.backend.getOrderDraft(ids, signal),
+    storedOrder(env, ids, signal),
+    withTimeout(env.timer, 3000, env.deliveryStore.syncNow, signal), // a phone hears only every two minutes who has set out
+  ]);
+  const obstacle = stored.ok ? obstacleTo("edit", env, stored.value) : undefined;
+  const because = (reason: PlainKey): ChangeSince => ({ reason, isLocked: obstacle !== undefined });
+  const changed = because("views.newOrder.orderChanged");
+  if (stored.ok && isArchived(stored.value) && !isArchived(old)) return because("views.newOrder.orderFinished");
+  if (obstacle) return because(obstacle);
   if (kept.ok && !isOneOf(drafts, kept.value ?? null)) return changed;
   if (!stored.ok) return undefined;
-  if (editObstacle(stored.value, env.staffInfo, [])) return changed; // its receipt has come out; the till says so as it opens anew
   const { invoiceInfo, paymentMethod, vatId } = stored.value;
   const isSame = paymentMethod === old.paymentMethod && vatId === old.vatId && (!!old.invoiceInfo || !invoiceInfo);
   return isSame ? undefined : changed;
@@ -262,8 +274,8 @@ async function placeInTurn(
   // Another window's change of the same order is there, and not this one's own attempt.
   const isAnothers = work?.stage === "Sent" && work.placedId !== undefined;
   const { drafts, lastKnownId, old } = work?.drafts.length && !isAnothers ? work : known;
-  const reason = old && (await changeSince(env, old, drafts, signal));
-  if (reason) return failed({ tag: "OrderChanged", order: old, reason });
+  const change = old && (await changeSince(env, old, drafts, signal));
+  if (change) return failed({ tag: "OrderChanged", order: old, ...change });
   const wanted = old ? numbered(draft) : draft;
   const sent: SentOrder = {
     drafts: [wanted, ...drafts],

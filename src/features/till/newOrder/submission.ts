@@ -13,7 +13,7 @@ import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
 import type { OrderOrigin } from "../../../model/orders/origin.ts";
 import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
 import { orderDraftItems } from "../../../model/storedItems.ts";
-import { isDialogOpen } from "../../../ui/dialogStack.ts";
+import { isAsking } from "../../../ui/dialogStack.ts";
 import { fulfillmentTimeDialogWidget } from "../../../ui/fulfillmentTimeDialog.ts";
 import { hasNoRelevantDiagnostic } from "../diagnostics.ts";
 import type { Diagnostics } from "../diagnostics.ts";
@@ -95,7 +95,7 @@ export function orderSubmission(env: NewOrderEnv, state: NewOrderState): Submiss
     preorderEnabled: hasDevelopmentFeature(env.staffInfo, "Preorder"),
     fulfillmentTimeChoices: form.fulfillmentTimeChoices,
     isTablet: env.isTablet,
-    today: uniqDyn(env.time.map(() => utcToLocalDateTime(env.now(), restaurant.timezone).date)),
+    today: uniqDyn(env.time.map((now) => utcToLocalDateTime(now, restaurant.timezone).date)),
     submit(choice) {
       form.fulfillmentTime.write(choice.id);
       place();
@@ -141,7 +141,7 @@ export function orderSubmission(env: NewOrderEnv, state: NewOrderState): Submiss
       validating.modify((count) => count - 1);
       validation.write(result);
       // A press before this one has led on already, or staff have gone on to another dish.
-      if (isDialogOpen() || isPlacing.read() || route.read().tag !== "NewOrderMain") return;
+      if (isAsking() || isPlacing.read() || route.read().tag !== "NewOrderMain") return;
       if (hasNoRelevantDiagnostic(diagnostics.read())) goOn();
       else showDiagnostics();
     });

@@ -25,9 +25,9 @@ export interface KeptOrder {
   readonly draft: OrderDraft;
   readonly cart: CartState;
 }
-export function keptOrder(draft: OrderDraft | undefined): KeptOrder | undefined {
-  const cart = draft === undefined ? undefined : readDraftItem(draft, "cartState");
-  return cart && draft !== undefined ? { draft, cart } : undefined;
+export function keptOrder(draft: OrderDraft = null): KeptOrder | undefined {
+  const cart = readDraftItem(draft, "cartState");
+  return cart && { draft, cart };
 }
 const sameCart = (a: KeptOrder, b: KeptOrder): boolean => equal(CartState, a.cart, b.cart);
 
@@ -53,13 +53,11 @@ function splitRequest(
   kept: KeptOrder,
   { source, destinations }: SplitReceipts,
 ): Result<SplitDineInOrderRequest, string> {
-  const splitOf = (receipt: SplitReceipt): OrderSplit => orderSplit(withReceipt(kept, receipt));
+  const splitOf = (receipt: SplitReceipt, draft = kept.draft): OrderSplit =>
+    orderSplit(withReceipt({ ...kept, draft }, receipt));
   const [first, ...others] = destinations
     .filter(({ items }) => items.length > 0)
-    .map((receipt) => {
-      const split = splitOf(receipt);
-      return { ...split, draft: numbered(split.draft, receipt.number) };
-    });
+    .map((receipt) => splitOf(receipt, numbered(kept.draft, receipt.number)));
   if (source.items.length === 0) return { ok: false, error: translateText("views.splitOrder.sourceOrderEmptyError") };
   if (!first) return { ok: false, error: translateText("views.splitOrder.destinationOrdersEmptyError") };
   const userNote = readDraftItem(kept.draft, "userNote");
@@ -79,7 +77,7 @@ function refusalText(currency: Currency, answer: Result<CheckoutResult<unknown>,
 
 type SplitEnv = Pick<Session, "backend" | "openMessageBox" | "orderStore">;
 
-const numberOf = (draft: OrderDraft): UUID | undefined => readDraftItem(draft, "changes")?.at(-1);
+const numberOf = (draft: OrderDraft = null): UUID | undefined => readDraftItem(draft, "changes")?.at(-1);
 /** A browser repeats a call whose connection breaks, and so do staff: the guests would pay for a receipt twice. */
 async function tellOfTwins(
   env: SplitEnv,
@@ -94,7 +92,7 @@ async function tellOfTwins(
   // Between two attempts staff may have moved dishes: the order holds what the last one has left it.
   for (const order of [...made].reverse()) {
     const kept = await env.backend.getOrderDraft(toOrderCompoundId(order), signal);
-    const number = kept.ok && kept.value ? numberOf(kept.value) : undefined;
+    const number = kept.ok ? numberOf(kept.value) : undefined;
     if (found.has(number)) tellOfTwin(env, order);
     else if (awaited.has(number)) found.add(number);
   }

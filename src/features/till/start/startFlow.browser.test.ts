@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { dishes, drinks, sampleRestaurantId } from "../../../../sim/sampleIds.ts";
 import { handClock } from "../../../core/handClock.fixture.ts";
@@ -21,6 +21,9 @@ import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import { emptyDeliveryStore } from "../../../stores/deliveryStore.ts";
 import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
+import type { GlobalInfo } from "../../../ui/globalInfo.ts";
+import { messageBox, simpleMessage } from "../../../ui/messageBox.ts";
+import type { Message } from "../../../ui/messageBox.ts";
 import {
   build,
   byId,
@@ -54,11 +57,13 @@ function open(
   mode: NewOrderInitMode,
   {
     dish = dishes.tiramisu,
+    info,
     order = unbilled,
     storage,
     ...customer
   }: {
     readonly dish?: MenuEntityId;
+    readonly info?: Partial<GlobalInfo>;
     readonly order?: OrderInfo;
     readonly phone?: undefined;
     readonly storage?: Storage;
@@ -77,7 +82,15 @@ function open(
   draft = withDraftItem(draft, "phone", "phone" in customer ? undefined : "512100201");
   const userStorage = storage ?? memoryStorage();
   if (!storage) userStorage.setRawItem(userItems.draftOrder.key, JSON.stringify(draft));
-  const held = { draft, hangs: false, losesAnswers: false, wantsPin: false };
+  const held = {
+    checked: Promise.resolve(),
+    draft,
+    hangs: false,
+    losesAnswers: false,
+    /** Where the live data lag. */
+    stored: undefined as OrderInfo | undefined,
+    wantsPin: false,
+  };
   const back = newRootEvent<void>();
   const live = newRef(order);
   const allOrders = newRef<readonly OrderInfo[]>([]);
@@ -86,16 +99,17 @@ function open(
   const clock = handClock();
   let slept = 0;
   const done: unknown[] = [];
+  const messages: Message[] = [];
   const check = ({ requestedFulfillmentTime }: CheckoutRequest): CheckoutResult<OrderInfo> =>
     requestedFulfillmentTime === undefined
       ? { tag: "CheckoutSuccess", errors: [], result: testOrder(8) }
       : { tag: "CheckoutFailure", errors: [], fatalError: [{ tag: "DelayedDeliveryOutsideOfOrderingHours" }] };
   const session = testSession({
     backend: {
-      getOrderDetails: async () => ({ ok: true, value: { order: live.read() } }),
+      getOrderDetails: async () => ({ ok: true, value: { order: held.stored ?? live.read() } }),
       getOrderDraft: async () => ({ ok: true, value: held.draft }),
       async placePhoneOrder({ checkoutRequest, existingOrderId }) {
-        if (held.hangs) await new Promise(() => {});
+        if (held.hangs) await new Promise<void>((resolve) => onTestFinished(() => resolve()));
         if (held.losesAnswers) {
           held.draft = checkoutRequest.draft ?? null;
           done.push(existingOrderId ?? "new");
@@ -108,15 +122,20 @@ function open(
         done.push(value.tag);
         return { ok: true, value };
       },
-      validatePhoneOrder: async ({ checkoutRequest }) => ({ ok: true, value: check(checkoutRequest) }),
+      async validatePhoneOrder({ checkoutRequest }) {
+        await held.checked;
+        return { ok: true, value: check(checkoutRequest) };
+      },
     },
     deliveryStore: emptyDeliveryStore,
     backButtonClicked: back.event,
     getAutoCrossSellingWeights: async () => new Map(),
+    ...(info && { globalInfo: info }),
     hasServingLocations: constDyn(true),
     menuStore: { menusVek: menus.dynamic },
     now: () => addMilliseconds(clock.now(), slept),
     orderStore: { addOrder() {}, allOrders: allOrders.dynamic, order: () => live.dynamic, syncNow: async () => {} },
+    openMessageBox: (message) => messages.push(message),
     print: { autoPrint: constDyn(false) },
     showMessage: (message) => done.push(message),
     staffInfo: { isOrderManager: true, permissions: ["Invoices_Access", "Invoices_Edit"], restaurants: [restaurant] },
@@ -144,7 +163,7 @@ function open(
   });
   /** The device does, and its timers with it. */
   const sleep = (ms: number): void => void (slept += ms);
-  return { allOrders, clock, done, goBack: back.fire, held, leave, live, menus, sleep, userStorage };
+  return { allOrders, clock, done, goBack: back.fire, held, leave, live, menus, messages, sleep, userStorage };
 }
 
 test("an order of a restaurant that isn't one's own says so; a new one can be taken for another", () => {
@@ -172,6 +191,19 @@ test("after a time that the restaurant refuses, staff choose another", async () 
   pressId("NewOrder.accept");
   await choose("asap");
   await vi.waitFor(() => expect(done).toEqual(["CheckoutFailure", "CheckoutSuccess", "order 8"]));
+});
+
+test("an order goes its way though a message opens while it is checked", async () => {
+  const { done, held } = open(takeaway);
+  const tell = build(() => messageBox());
+  let answer = (): void => {};
+  held.checked = new Promise((resolve) => (answer = resolve));
+  pressId("NewOrder.accept");
+  tell(simpleMessage({ title: undefined, message: "A ticket didn't come out" }));
+  await dialogOpened();
+  answer();
+  await vi.waitFor(() => press(".fulfillment-time-dialog__section [role=button]"));
+  await vi.waitFor(() => expect(done).toEqual(["CheckoutSuccess", "order 8"]));
 });
 
 test("whose account has become a shared one since the program started is asked for a PIN", async () => {
@@ -215,6 +247,22 @@ test.each([
   await clock.pass(5000);
   await wait(20);
   expect(done[2]).toEqual(next);
+});
+
+test("an accepted order that didn't arrive can be sent again though the next customer's is in the till", async () => {
+  const { clock, done, held, leave, messages, userStorage } = open(takeaway);
+  held.losesAnswers = true;
+  pressId("NewOrder.accept");
+  await choose("asap");
+  await vi.waitFor(() => expect(done).toEqual(["new", noAnswer]));
+  leave();
+  userStorage.removeRawItem(userItems.draftOrder.key);
+  await clock.pass(5000);
+  await vi.waitFor(() => expect(messages).toMatchObject([{ title: "512100201" }]));
+  held.losesAnswers = false;
+  messages[0]!.mAction!.action();
+  await clock.pass(10_000);
+  await vi.waitFor(() => expect(done).toEqual(["new", noAnswer, "CheckoutSuccess"]));
 });
 
 test("what a colleague changes while staff are asked for the time isn't undone", async () => {
@@ -272,6 +320,18 @@ const tableMode = (number: number) => ({
   restaurantId: sampleRestaurantId,
 });
 
+test("what was added to an order that is billed at that moment stays to be seen", async () => {
+  const { done, held } = open(change);
+  await vi.waitFor(() => press(".tilesmenu__products .tilesgrid__tile"));
+  const chosen = dishNames();
+  pressId("NewOrder.accept");
+  await dialogOpened();
+  held.stored = { ...unbilled, receiptInfo: testOrder(8).receiptInfo };
+  await choose("asap");
+  await vi.waitFor(() => expect(done).toEqual(["Cannot edit order"]));
+  expect(dishNames()).toEqual(chosen);
+});
+
 test("while the connection hangs staff are told so, and not only once they give up", async () => {
   const { clock, done, held } = open(takeaway);
   held.hangs = true;
@@ -315,6 +375,10 @@ test("dishes that were entered for one table come along to another only if staff
   open(at(4), { storage }).leave();
   expect(question()).toBe(undefined);
 
+  open(at(6), { storage }).leave(); // a wrong tap
+  open(at(4), { storage }).leave();
+  expect(question()).toBe(undefined);
+
   open(at(6), { storage });
   expect(question()).toContain("Table 4");
   expect(dishNames()).toEqual(["Tiramisu"]);
@@ -338,6 +402,19 @@ test("what has been added to a placed order is still there once another table is
   thinkBetter();
   open({ tag: "InitEditOrder", ...order }, { storage });
   await vi.waitFor(() => expect(dishNames()).toEqual(["Tiramisu"]));
+});
+
+test("what has been added to a placed order is still there for those whom a banner has led away", async () => {
+  const goToIncomingOrders = vi.fn<() => void>();
+  const info = { goToIncomingOrders, incomingOrders: constDyn([unbilled]), incomingOrdersNotification: constDyn(true) };
+  const { leave, userStorage: storage } = open(change, { info });
+  await vi.waitFor(() => press(".tilesmenu__products .tilesgrid__tile"));
+  const chosen = dishNames();
+  pressId("IncomingOrdersBanner.handleNow");
+  expect(goToIncomingOrders).toHaveBeenCalledOnce();
+  leave();
+  open(change, { storage });
+  await vi.waitFor(() => expect(dishNames()).toEqual(chosen));
 });
 
 test("staff read that a dish of a placed order has left the menu before they accept its change", async () => {
@@ -365,8 +442,10 @@ test("the time that a customer was promised holds when their order is changed, u
   pressId("NewOrder.accept");
   await vi.waitFor(() => expect(done).toEqual(["CheckoutSuccess", "order 8"]));
   leave();
-  open(change, { order });
+  const { clock, menus } = open(change, { order });
   await vi.waitFor(() => pressId("NewOrder.changeTime"));
+  menus.write(new Map([[sampleRestaurantId, { ...usualMenu, promotions: new SortedMap(PromotionId) }]]));
+  await clock.pass(1000); // the screen is built anew
   pressId("NewOrder.accept");
   await choose("asap");
 });

@@ -63,6 +63,7 @@ type OfVisit =
   | "draft"
   | "firstBuild"
   | "isBusy"
+  | "isTimeKept"
   | "lastOrderSummary"
   | "loadAnew"
   | "menu"
@@ -110,12 +111,14 @@ export function newOrderInitFlow(env: NewOrderInitEnv): () => void {
       return dynWidgetWith(visit.dynamic, (begun) => orderVisit(env, begun, () => visit.write({ ...begun })));
     }
     const ids = { orderId, restaurantId: restaurant.id };
+    const isTimeKept = newRef(true); // what staff want outlives a load after a colleague's change
     const { answer, loadAgain: loadAnew } = loadPageData((signal) => loadOrderWithDraft(env, ids, signal));
     dynWidgetWith(answer, (edited) => {
       if (!edited) return newOrderInitPage(env, () => loadingIndicator(""));
       const obstacle = edited.ok && obstacleTo("edit", env, edited.value.orderInfo);
       if (obstacle) return newOrderProblemPage(env, translateText(obstacle));
-      if (edited.ok) return orderVisit(env, { restaurant, phoneCall, edited: { ...edited.value, loadAnew } });
+      if (edited.ok)
+        return orderVisit(env, { restaurant, phoneCall, edited: { ...edited.value, isTimeKept, loadAnew } });
       console.error(edited.error);
       newOrderProblemPage(env, edited.error, loadAnew);
     });
@@ -164,20 +167,31 @@ function menuInQuietMoments(
 interface Visit {
   readonly restaurant: RestaurantInfo;
   readonly phoneCall: RestaurantPhoneCall | undefined;
-  readonly edited: (OrderWithDraft & { readonly loadAnew: () => void }) | undefined;
+  readonly edited: (OrderWithDraft & Pick<NewOrderEnv, "isTimeKept"> & { readonly loadAnew: () => void }) | undefined;
 }
 
 /** Dishes that were entered for others come along only if staff want them to. */
 function askForOthersDishes({ mode }: NewOrderInitEnv, draft: OpenDraft, beginAnew: () => void): void {
   const place = enteredForOthers(draft.read(), initialOrder(mode));
   if (place === undefined) return;
+  // The till notes at once whom it is open for. Whoever goes without an answer has tapped the wrong table.
+  const places = [orderDraftItems.dineInLocation, orderDraftItems.fulfillmentMethod].map(({ key }) => {
+    const before = draft.storage.getRawItem(key);
+    return (): void =>
+      before === undefined ? draft.storage.removeRawItem(key) : draft.storage.setRawItem(key, before);
+  });
+  let isAnswered = false;
+  onCleanup(() => {
+    if (!isAnswered) for (const putBack of places) putBack();
+  });
   confirmDialog()({
     header: translateWith("views.newOrder.enteredFor.question", { place }),
     accept: translateText("views.newOrder.enteredFor.keep"),
     cancel: translateText("views.newOrder.enteredFor.drop"),
     testId: "EnteredForOthers",
-    yes() {},
+    yes: () => void (isAnswered = true),
     no() {
+      isAnswered = true;
       draft.close();
       beginAnew();
     },
@@ -210,6 +224,22 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
     isSameMenu,
     menuStore.menusVek.map((menus) => menus.get(restaurant.id)),
   );
+  /** A banner leads staff away for a moment: they come back, and go on with the dishes. */
+  const comingBack =
+    <A extends readonly unknown[]>(go: (...given: A) => void) =>
+    (...given: A): void => {
+      end = opened?.pause;
+      go(...given);
+    };
+  const { globalInfo: info } = env;
+  const { goToExternallyRejectedOrders: goToCancelled } = info;
+  const globalInfo = {
+    ...info,
+    goToExternallyRejectedOrders: goToCancelled && comingBack(goToCancelled),
+    goToIncomingOrders: comingBack(info.goToIncomingOrders),
+    goToNewPhoneOrder: comingBack(info.goToNewPhoneOrder),
+    goToReportError: comingBack(info.goToReportError),
+  };
   let firstBuild = true;
   dynWidgetWith(menuInQuietMoments(env, latest, isBusy.dynamic), (menu) => {
     if (!menu) return;
@@ -226,7 +256,9 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
       },
       draft,
       firstBuild: isFirst,
+      globalInfo,
       isBusy,
+      isTimeKept: edited?.isTimeKept,
       lastOrderSummary: phoneCall?.lastOrder,
       loadAnew: edited?.loadAnew,
       menu: filterPromotionsForConsumer("FilterForVek", menu),
