@@ -48,7 +48,7 @@ export default defineConfig(({ mode }) => {
             name: "browser",
             include: [inBrowser],
             isolate: false,
-            setupFiles: ["scripts/spies.ts", "scripts/leftovers.ts"],
+            setupFiles: ["scripts/spies.ts", "scripts/leftovers.ts", "scripts/turns.ts"],
             browser: { enabled: true, headless: true, screenshotFailures: false, provider, instances },
           },
         },

@@ -3,11 +3,7 @@ import { dayOf } from "../../src/core/day.ts";
 import { add, additiveSum, scaleMoney, sub, noMoney } from "../../src/core/money.ts";
 import type { Money } from "../../src/core/money.ts";
 import type { Result } from "../../src/core/result.ts";
-import {
-  invoiceDiscountItemsFromOrder,
-  invoiceItemsFromOrder,
-  invoicePaymentFromOrder,
-} from "../../src/features/invoices/orderInvoice.ts";
+import { invoiceOfOrder } from "../../src/features/invoices/orderInvoice.ts";
 import { formatMoney } from "../../src/i18n/currency.ts";
 import { VatId } from "../../src/model/ids.ts";
 import type { OrderId } from "../../src/model/ids.ts";
@@ -86,20 +82,16 @@ const buyerOf = (vatId: string): CompanyData => {
 };
 /** As if a terminal had sent it: for the orders that had their invoice from the beginning. */
 function requestOf(order: OrderInfo, issueDate: CreateInvoiceRequest["issueDate"]): CreateInvoiceRequest | undefined {
-  const items = invoiceItemsFromOrder("VatB", order, "ProductNames");
+  const ofOrder = invoiceOfOrder("VatB", order, "ProductNames");
   return (
-    items && {
+    ofOrder && {
+      ...ofOrder,
       buyer: buyerOf(order.vatId ?? "1234563218"),
-      discountItems: invoiceDiscountItemsFromOrder(order),
       dueDate: undefined,
       issueDate,
-      items,
       note: "Dziękujemy za wizytę",
-      orderId: order.id,
-      payment: invoicePaymentFromOrder(order),
-      paymentMethod: "Other",
       saleDate: issueDate,
-      serviceType: items.serviceType,
+      serviceType: ofOrder.items.serviceType,
     }
   );
 }
