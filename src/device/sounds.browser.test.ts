@@ -66,9 +66,12 @@ test("In a browser the first sound plays on until it is stopped by its name, by 
   expect(paused).toHaveBeenCalledTimes(3);
 });
 
-test("A touch silences the bell in all windows, but not the kitchen's short one", () => {
+test("A touch silences the bell in windows out of sight, too, but not the kitchen's short one", () => {
   const player = newSoundPlayer();
   playIncomingOrderBell(player);
+  otherWindows.dispatchEvent(new Event("touched"));
+  expect(paused).not.toHaveBeenCalled(); // somebody else may be looking at this one
+  vi.spyOn(document, "hidden", "get").mockReturnValue(true);
   otherWindows.dispatchEvent(new Event("touched"));
   expect(paused).toHaveBeenCalledTimes(1);
   playKdsBell(player);

@@ -156,11 +156,16 @@ function browserPlayer({ vibrate, stopVibrate }: Vibrator): SoundPlayer {
 
 /** The bell rings in each of the device's windows, and staff touch the one that they see. Returns what tells the others. */
 function stopWithOtherWindows(player: SoundPlayer): () => void {
-  const touches = new BroadcastChannel("touches");
-  touches.addEventListener("message", () => {
-    for (const { soundName } of [incomingOrder, alert]) player.stop(soundName);
-  });
-  return () => touches.postMessage(undefined);
+  try {
+    const touches = new BroadcastChannel("touches");
+    touches.addEventListener("message", () => {
+      if (!document.hidden) return; // somebody else may be looking at this one
+      for (const { soundName } of [incomingOrder, alert]) player.stop(soundName);
+    });
+    return () => touches.postMessage(undefined);
+  } catch {
+    return () => {}; // a browser that gives the page no storage may refuse this, too
+  }
 }
 
 /** The page's one player. */
