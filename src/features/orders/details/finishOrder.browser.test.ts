@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { Backend } from "../../../backend/backend.ts";
 import { moneyFromNumber } from "../../../core/money.ts";
+import { addMilliseconds } from "../../../core/utcTime.ts";
 import { whenTurnsEnd } from "../../../device/windowLocks.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
@@ -200,7 +201,8 @@ test("an invoice follows a payment whose answer and whose order are both out of 
   const { invoiceInfo } = testOrder(1);
   const page = openPageAs(invoicing, sold({ invoiceInfo }));
   page.changeOrderPaymentMethod.mockImplementation(async () => {
-    page.update(sold({ invoiceInfo, paymentMethod: "Card", splitPaymentInfo: undefined }));
+    const updatedAt = addMilliseconds(sold().updatedAt, 1000);
+    page.update(sold({ invoiceInfo, paymentMethod: "Card", splitPaymentInfo: undefined, updatedAt }));
     page.getOrderDetails.mockResolvedValueOnce({ ok: false, error: "Offline" });
     return { ok: false, error: "Offline" };
   });

@@ -4,6 +4,7 @@ import type { Result } from "../../../core/result.ts";
 import { equal, optional, record } from "../../../core/schema.ts";
 import type { TypeOf } from "../../../core/schema.ts";
 import { startInBackground } from "../../../core/task.ts";
+import type { UTCTime } from "../../../core/utcTime.ts";
 import { sendInTurn } from "../../../device/windowLocks.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
@@ -45,9 +46,11 @@ function failureOf(answer: Answer): string | undefined {
   return answer.value.ok ? undefined : answer.value.error.map(({ message }) => message).join(", ");
 }
 
-/** Once the live data show that the order is paid so. */
-const shownPayment = (page: OrderPage, chosen: Payment): Dynamic<true | undefined> =>
-  liveOrder(page, page.order.read().id).map((now) => (now !== undefined && equal(Payment, now, chosen)) || undefined);
+/** Once the live data show that the order is paid so since then. */
+const shownPayment = (page: OrderPage, chosen: Payment, since: UTCTime): Dynamic<true | undefined> =>
+  liveOrder(page, page.order.read().id).map(
+    (now) => (now !== undefined && now.updatedAt > since && equal(Payment, now, chosen)) || undefined,
+  );
 
 /** Has the backend change how the order is paid; says whether there was anything to change. What it refuses must be on no receipt. */
 async function changePayment(page: OrderPage, chosen: Payment, signal: AbortSignal): Promise<Result<boolean, string>> {
@@ -68,7 +71,8 @@ async function changePayment(page: OrderPage, chosen: Payment, signal: AbortSign
   const error = failureOf(answer);
   if (answer.ok && answer.value.ok) deliveryStore.syncWith(answer.value.value);
   const stored = answer.ok ? undefined : await storedOrder(page, toOrderCompoundId(begun), signal);
-  const isStored = (stored?.ok && equal(Payment, stored.value, chosen)) || shownPayment(page, chosen).read();
+  const isStored =
+    (stored?.ok && equal(Payment, stored.value, chosen)) || shownPayment(page, chosen, begun.updatedAt).read();
   if (error !== undefined && !isStored) {
     replace(chosen, begun);
     return { ok: false, error };
@@ -98,9 +102,11 @@ export function orderPayment(page: OrderPage): OrderPayment {
   /** Whatever sum staff have confirmed for this total, they aren't asked again. */
   let agreedTotal: Money | undefined;
   const tellIfPutBack = watchPutBack(page, "order.attributes.paymentMethod", Payment, (now) => now);
+  let since = order.read().updatedAt;
   const changing = newCall(
     async (chosen: Payment, signal) => {
       const before = order.read();
+      since = before.updatedAt;
       const result = await changePayment(page, chosen, signal);
       if (result.ok) {
         agreedTotal = before.total;
@@ -109,7 +115,7 @@ export function orderPayment(page: OrderPage): OrderPayment {
       return result;
     },
     {
-      effect: (chosen) => shownPayment(page, chosen),
+      effect: (chosen) => shownPayment(page, chosen, since),
       follow(isChanged) {
         if (isChanged && canEditInvoice(order.read(), staffInfo)) {
           startInBackground((later) => tryUpdateInvoice(page, order.read(), later));

@@ -195,7 +195,8 @@ async function changeSince(
   const [kept, stored] = await Promise.all([
     env.backend.getOrderDraft(ids, signal),
     storedOrder(env, ids, signal),
-    withTimeout(env.timer, 3000, env.deliveryStore.syncNow, signal), // a phone hears only every two minutes who has set out
+    // A phone hears only every two minutes who has set out.
+    old.fulfillmentMethod.tag === "Delivery" && withTimeout(env.timer, 3000, env.deliveryStore.syncNow, signal),
   ]);
   const obstacle = stored.ok ? obstacleTo("edit", env, stored.value) : undefined;
   const because = (reason: PlainKey): ChangeSince => ({ reason, isLocked: obstacle !== undefined });

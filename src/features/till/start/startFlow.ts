@@ -1,6 +1,6 @@
 import "../till.css";
 import { onCleanup } from "../../../core/environment.ts";
-import { equal } from "../../../core/schema.ts";
+import { array, equal } from "../../../core/schema.ts";
 import { scopedTasks } from "../../../core/task.ts";
 import { delay } from "../../../core/timer.ts";
 import { dynWidgetWith, refreshDynOn } from "../../../fennic/dom/dynWidget.ts";
@@ -11,6 +11,8 @@ import { storeOrLog } from "../../../fennic/persistent.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { tickEvery } from "../../../fennic/tickEvery.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
+import { StoredCartItem } from "../../../model/checkout/cartState.ts";
+import { readDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { OrderId, RestaurantId } from "../../../model/ids.ts";
 import type { Weights } from "../../../model/menu/crossSelling.ts";
 import { filterPromotionsForConsumer, MenuDocument } from "../../../model/menu/menuDocument.ts";
@@ -180,9 +182,12 @@ function askForOthersDishes({ mode }: NewOrderInitEnv, draft: OpenDraft, beginAn
     return (): void =>
       before === undefined ? draft.storage.removeRawItem(key) : draft.storage.setRawItem(key, before);
   });
+  const dishes = (): readonly StoredCartItem[] => readDraftItem(draft.read(), "cartState")?.items ?? [];
+  const asked = dishes();
   let isAnswered = false;
   onCleanup(() => {
-    if (!isAnswered) for (const putBack of places) putBack();
+    const hasGoneOn = isAnswered || !equal(array(StoredCartItem), asked, dishes());
+    if (!hasGoneOn) for (const putBack of places) putBack();
   });
   confirmDialog()({
     header: translateWith("views.newOrder.enteredFor.question", { place }),
