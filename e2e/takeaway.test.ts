@@ -1,7 +1,6 @@
-import { createServer } from "node:net";
-import type { AddressInfo } from "node:net";
 import type { Page } from "playwright";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { ownPort } from "../sim/ownPort.ts";
 import { newRelayParties } from "../sim/portal/relayParties.ts";
 import type { RelayParties } from "../sim/portal/party.ts";
 import { addRule } from "../sim/rules.ts";
@@ -19,18 +18,10 @@ let parties: RelayParties;
 let port = 0;
 const lines: string[] = [];
 
-async function freePort(): Promise<number> {
-  const server = createServer();
-  await new Promise<void>((resolve) => void server.listen(0, "127.0.0.1", resolve));
-  const { port: free } = server.address() as AddressInfo;
-  await new Promise((resolve) => server.close(resolve));
-  return free;
-}
-
 beforeAll(async () => {
   terminal = await openTerminals();
   parties = newRelayParties(terminal.world);
-  port = await freePort();
+  port = await ownPort();
   await parties.relayService.listen();
   await parties.gateway.listen();
   parties.terminalApp.lookFor(port);

@@ -1,5 +1,5 @@
-import type { AddressInfo } from "node:net";
 import { WebSocket, WebSocketServer } from "ws";
+import { ownPort } from "../ownPort.ts";
 
 /** One of the takeaway portal's outside programs. It talks over WebSockets, and can be made to misbehave. */
 export class Party {
@@ -46,12 +46,12 @@ export class Party {
     }
   }
 
-  /** Fails when the port is in use; with port 0 the system chooses one. */
+  /** Fails when the port is in use; with port 0 it gets one. */
   async listen(port = this.#port): Promise<this> {
-    const server = new WebSocketServer({ host: "127.0.0.1", port });
+    this.#port = port || (await ownPort());
+    const server = new WebSocketServer({ host: "127.0.0.1", port: this.#port });
     await new Promise((resolve, reject) => server.once("listening", resolve).once("error", reject));
     server.on("connection", (socket) => this.#meet(socket));
-    this.#port = (server.address() as AddressInfo).port;
     this.#stop = () => server.close();
     return this;
   }

@@ -1,4 +1,5 @@
-import type { AddressInfo, Server } from "node:net";
+import type { Server } from "node:net";
+import { ownPort } from "../ownPort.ts";
 
 /** What can be wrong with a device. */
 export interface Faults {
@@ -83,7 +84,7 @@ export abstract class Device {
   #server: Server | undefined;
   #port: number;
 
-  /** With port 0 the system chooses one at the first `open`. */
+  /** With port 0 it gets one at the first `open`. */
   constructor(port: number) {
     this.#port = port;
   }
@@ -95,13 +96,13 @@ export abstract class Device {
 
   /** Fails when the port is in use. */
   async open(): Promise<this> {
+    this.#port ||= await ownPort(); // also when it is switched off and on again
     const server = this.newServer();
     await new Promise<void>((resolve, reject) => {
       server.once("error", reject);
       server.listen(this.#port, "127.0.0.1", resolve);
     });
     this.#server = server;
-    this.#port = (server.address() as AddressInfo).port;
     return this;
   }
   async close(): Promise<void> {
