@@ -142,7 +142,7 @@ export interface TerminalUse {
   readonly identifiesCallers: Dynamic<boolean>;
 }
 
-const sameIssues = (a: ReadonlySet<ConfigurationIssue>, b: ReadonlySet<ConfigurationIssue>): boolean =>
+export const sameIssues = (a: ReadonlySet<ConfigurationIssue>, b: ReadonlySet<ConfigurationIssue>): boolean =>
   a.size === b.size && [...a].every((issue) => b.has(issue));
 
 export const issueSet = (issues: Iterable<ConfigurationIssue> = []): SortedSet<ConfigurationIssue> =>

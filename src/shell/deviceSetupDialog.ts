@@ -1,6 +1,5 @@
-import { equal } from "../core/schema.ts";
-import { set } from "../core/sortedMap.ts";
-import { allConfigurationIssues, ConfigurationIssue, configurationIssues } from "../device/configurationIssues.ts";
+import { allConfigurationIssues, configurationIssues, sameIssues } from "../device/configurationIssues.ts";
+import type { ConfigurationIssue } from "../device/configurationIssues.ts";
 import type { DeviceSetup } from "../device/deviceSetup.ts";
 import { text } from "../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../fennic/dom/dynWidget.ts";
@@ -94,8 +93,6 @@ function issueList({ currentIssues, fixIssue }: DeviceSetupDialogState, close: (
   dialogActions(() => button("remindLater", translateText("deviceSetup.button.remindLater"), close));
 }
 
-const issueSets = set(ConfigurationIssue);
-
 /** Opens by itself when something is wrong with the device's settings, and closes when all is well again. */
 export function deviceSetupDialog(state: DeviceSetupDialogState): void {
   const { route, currentIssues, goToMain } = state;
@@ -121,6 +118,6 @@ export function deviceSetupDialog(state: DeviceSetupDialogState): void {
       const page = route.read();
       if (page.tag === "Disclosure" && !issues.has(page.issue)) goToMain();
     },
-    uniqDynBy((before, now) => equal(issueSets, before, now), currentIssues),
+    uniqDynBy(sameIssues, currentIssues),
   );
 }

@@ -166,9 +166,10 @@ export function newStores(
     alertStore,
     // A connection that a lost network has cut looks sound for a while.
     mErrorD: combine(
-      combineAll(reporting.map(({ mErrorD }) => mErrorD)).map(gravest),
-      combine(isOffline, alertStore.noInternet, (...isCut) => isCut.every(Boolean)),
-      (problem, isCut) => problem ?? (isCut ? noData : undefined),
+      combineAll(reporting.map(({ mErrorD }) => mErrorD)),
+      isOffline,
+      alertStore.noInternet,
+      (problems, offline, unreachable) => gravest(problems) ?? (offline && unreachable ? noData : undefined),
     ),
     onPause: pause.fire,
     onResume: resume.fire,

@@ -132,7 +132,7 @@ function newConnectionForm(env: ConnectionDialogEnv) {
     usesNetwork.write(now !== "WKF");
     merge(makes[now].port, form.port);
   }, fieldUserEdits(form.family));
-  const drawer = newRef(known && known.tag !== "WKF" ? (known.cashDrawerEnabled ?? false) : false);
+  const drawer = newRef(known?.tag !== "WKF" && (known?.cashDrawerEnabled ?? false));
   return { form, chosenFamily, drawer, printers };
 }
 type ConnectionForm = ReturnType<typeof newConnectionForm>;
