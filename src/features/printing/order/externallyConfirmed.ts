@@ -84,7 +84,8 @@ function lastOrders({ userStorage, now }: ExternallyConfirmedEnv) {
     missing(orders: Orders): Orders {
       const before = known();
       if (!before) return orders.filter(({ confirmation }) => confirmation!.confirmedAt > begun);
-      const start = addMilliseconds(now(), -longestRestart);
+      // What was confirmed while the program waited for a connection is as new as what comes now.
+      const start = addMilliseconds(Math.min(begun, now()) as UTCTime, -longestRestart);
       const isNew = ({ id, confirmation, requestedFulfillmentTime: due }: OrderInfo): boolean =>
         !before.includes(id) && (confirmation!.confirmedAt > start || (due !== undefined && due > now()));
       return orders.filter(isNew);

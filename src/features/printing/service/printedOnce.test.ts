@@ -3,6 +3,7 @@ import { logIn } from "../../../../sim/logIn.ts";
 import { startPosnetPrinter } from "../../../../sim/printers/posnet.ts";
 import { invalidateOrder } from "../../../../sim/subjects/orders.ts";
 import type { Backend } from "../../../backend/backend.ts";
+import { backendClock } from "../../../backend/backendClock.ts";
 import { hostTimer } from "../../../core/timer.ts";
 import { addMilliseconds, nowUTCTime } from "../../../core/utcTime.ts";
 import { IntegrationId, PrinterId } from "../../../model/ids.ts";
@@ -193,6 +194,24 @@ test("what an integration confirms while the program is closed is printed at its
     next.end();
   }
   expect(tickets("kitchen")).toEqual(printed);
+});
+
+test("what an integration confirms while the program waits for a connection is printed once that is there", async () => {
+  const storage = newDeviceStorage();
+  const before = await terminal("1001", {}, {}, storage);
+  before.initialized.set(true);
+  const old = confirmed(newOrder());
+  before.orders.set([old]);
+  await expect.poll(() => tickets("kitchen")).toEqual([old.id]);
+  before.end();
+  let passed = 0;
+  vi.spyOn(backendClock, "now").mockImplementation(() => addMilliseconds(nowUTCTime(), passed));
+  const next = await terminal("1001", before.backend, {}, storage);
+  const fresh = confirmed(newOrder());
+  passed = 30 * 60_000;
+  next.orders.set([fresh, old]);
+  next.initialized.set(true);
+  await expect.poll(() => tickets("kitchen")).toEqual([old.id, fresh.id]);
 });
 
 test("one box waits for staff that names all orders confirmed outside whose tickets didn't come out", async () => {
