@@ -43,6 +43,14 @@ test("a login link logs in without a touch and leaves no code behind", () =>
     expect(kept).not.toContain("authCode");
   }));
 
+test("a login link works, too, where the login page is open already", () =>
+  onTerminal("/", async ({ page }) => {
+    await page.getByLabel("Phone").waitFor();
+    await page.evaluate(() => void (location.hash = "Login?authCode=1005"));
+    await page.locator("nav").waitFor({ state: "attached" });
+    expect(await atWork(page)).toBe("driver");
+  }));
+
 test("a language that can't be fetched doesn't hold up the start", () =>
   onTerminal("/", async ({ openAs, errors }) => {
     const language = "**/assets/pl-*.js";

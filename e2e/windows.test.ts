@@ -65,3 +65,14 @@ test("what a closed window owes is done by those that stay open, once", () =>
     await first.close();
     expect(await printed(world, all.length)).toEqual(all);
   }));
+
+test("sounds that are switched off in one window are off in the other", () =>
+  withTerminals(async ({ openAs }) => {
+    const first = await openAs("manager", { at: "Settings" });
+    const second = await first.context().newPage();
+    await second.goto("/#Settings");
+    const sounds = (page: Page) => page.getByRole("switch", { name: /^Sounds/ });
+    const before = await sounds(second).isChecked();
+    await sounds(first).click();
+    await expect.poll(() => sounds(second).isChecked()).toBe(!before);
+  }));

@@ -9,7 +9,7 @@ interface PushRegistration {
   readonly messageReceived: MainModeEnv["messageReceived"];
   readonly token: MainModeEnv["fcmToken"];
 }
-type PushDevice = Pick<MobileDevice, "onPushNotification" | "onTokenRefresh" | "registerPushToken">;
+type PushDevice = Pick<MobileDevice, "onPushNotification" | "onResume" | "onTokenRefresh" | "registerPushToken">;
 
 export function registerPushMessages(device: PushDevice): PushRegistration {
   const tokens = newRootEvent<string | undefined>();
@@ -21,7 +21,10 @@ export function registerPushMessages(device: PushDevice): PushRegistration {
   device.onPushNotification(messages.fire);
   device.onTokenRefresh(tokens.fire);
   // A host without push messages, or a user who refuses them, is no fault of the program.
-  const register = async (signal: AbortSignal): Promise<void> => tokens.fire(await device.registerPushToken(signal));
-  startInBackground(register);
+  const register = (): void => startInBackground(async (signal) => tokens.fire(await device.registerPushToken(signal)));
+  register();
+  device.onResume(() => {
+    if (token.read().tag === "NoToken") register(); // people allow them in the phone's settings, and come back
+  });
   return { messageReceived: messages.event, token };
 }

@@ -4,6 +4,7 @@ import { takeGreatestBy } from "../../core/arrays.ts";
 import { onCleanup } from "../../core/environment.ts";
 import { debugLog } from "../../core/log.ts";
 import { exposeDebugAction } from "../../core/pageHooks.ts";
+import { readStorageItemMaybe } from "../../core/storage.ts";
 import { startKillable, startTask } from "../../core/task.ts";
 import type { Task } from "../../core/task.ts";
 import { hostTimer, keepTrying } from "../../core/timer.ts";
@@ -25,6 +26,7 @@ import { newPrintService } from "../../features/printing/service/newPrintService
 import { failedPrintJobsDialog } from "../../features/printing/service/failedJobsDialog.ts";
 import { initTakeawayIntegration } from "../../features/takeaway/integration.ts";
 import type { TakeawayIntegration } from "../../features/takeaway/integrationRecord.ts";
+import { addDomListener } from "../../fennic/dom/builder.ts";
 import { refreshDynOn } from "../../fennic/dom/dynWidget.ts";
 import { constDyn, forEachDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
@@ -289,6 +291,11 @@ export function startServices(env: MainModeEnv) {
   });
   const mEnableAutostart = autostartSetting(env);
   const enableSounds = persistentRef(userItems.enableSounds, userStorage);
+  // Staff switch them in one window and mean the device.
+  addDomListener("storage", window, () => {
+    const areOn = readStorageItemMaybe(userItems.enableSounds, userStorage);
+    if (areOn !== undefined && areOn !== enableSounds.read()) enableSounds.write(areOn);
+  });
   const vekCaller = initVekCaller({ device, storage: userStorage, backend, restaurants });
 
   forEachDyn((route) => trackEvent("vek:change_route", [["route", Route.show(route)]]), router.currentRoute);

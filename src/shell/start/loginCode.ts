@@ -11,6 +11,15 @@ export function takeLoginCode(): string | undefined {
   return params?.get("authCode");
 }
 
+/** A link that is opened where the login page is already only changes the address: until the scope ends that starts anew. */
+export function followLoginLinks(): void {
+  const follow = (): void => {
+    if (window.location.hash.startsWith("#Login?")) window.location.reload();
+  };
+  window.addEventListener("popstate", follow);
+  onCleanup(() => window.removeEventListener("popstate", follow));
+}
+
 /** Login links do nothing until the scope ends. Called before the router is made, it sees each address first. */
 export function ignoreLoginLinks(): void {
   const drop = (): void => void takeLoginCode();

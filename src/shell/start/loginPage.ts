@@ -18,7 +18,7 @@ import { translateText } from "../../i18n/texts.ts";
 import type { LoginWithAuthCodeResponse, LoginWithPhoneNumberResponse } from "../../model/staff/sessionRequests.ts";
 import { composePage } from "../../ui/pageFlow.ts";
 import type { Page, PageLogic } from "../../ui/pageFlow.ts";
-import { takeLoginCode } from "./loginCode.ts";
+import { followLoginLinks, takeLoginCode } from "./loginCode.ts";
 import { loginView } from "./loginView.ts";
 import type { EntryView, LoginMode, LoginViewState } from "./loginView.ts";
 
@@ -132,6 +132,7 @@ function phoneEntry({ backend }: LoginEnv) {
 
 function login(env: LoginEnv): PageLogic<LoginViewState, string> {
   const codeOfAddress = takeLoginCode();
+  followLoginLinks();
   const mode = newRef<LoginMode>(
     codeOfAddress === undefined ? { tag: "PhoneNumberMode" } : { tag: "AuthCodeMode", phoneNumber: undefined },
   );
