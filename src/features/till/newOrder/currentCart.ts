@@ -143,7 +143,7 @@ export function currentCart(env: Env, localTime: Dynamic<LocalDateTime>, menuEnv
   const update = (
     line: CartLineId,
     quantity: (before: number) => number,
-    itemList: Extract<CartAction, { readonly tag: "UpdateLineQuantity" }>["itemList"] = { tag: "Menu" },
+    itemList: ItemList = { tag: "Menu" },
   ): CartAction => ({ tag: "UpdateLineQuantity", line, quantity, itemList });
   const cartActions: CartActions = {
     addItem: ({ itemList, productKeyWithQuantity: { product, quantity } }) =>

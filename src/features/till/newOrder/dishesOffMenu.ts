@@ -1,8 +1,9 @@
 import { equal } from "../../../core/schema.ts";
+import { CartLineId } from "../../cart/cart.ts";
 import type { CartState, StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem } from "../../../model/checkout/draftItems.ts";
-import { CustomProductKey, ProductKey } from "../../../model/menu/cartKeys.ts";
+import { CustomProductKey } from "../../../model/menu/cartKeys.ts";
 import type { ItemInfo, ModifierDescription, ParameterDescription } from "../../../model/orders/item.ts";
 import { orderLines } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
@@ -39,9 +40,7 @@ interface PlacedOrder {
 
 type Lines = readonly StoredCartItem[];
 const isSameLine = (a: StoredCartItem, b: StoredCartItem): boolean =>
-  a.checkoutTrackingItem?.trackingId === b.checkoutTrackingItem?.trackingId &&
-  a.note === b.note &&
-  equal(ProductKey, a.key, b.key);
+  a.checkoutTrackingItem?.trackingId === b.checkoutTrackingItem?.trackingId && equal(CartLineId, a, b);
 
 /** The cart with what is off the menu as it was ordered, if it was. */
 export function withDishesAsOrdered(

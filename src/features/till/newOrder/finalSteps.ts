@@ -6,9 +6,11 @@ import { generateUUID } from "../../../core/uuid.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
+import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { tableName } from "../../../model/orders/orderTexts.ts";
 import type { Owed } from "../../../stores/owedWork.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import { pinStep } from "../../../ui/pinStep.ts";
@@ -16,10 +18,12 @@ import { invoiceCheck } from "../../invoices/editedInvoice.ts";
 import { withWaiterPin } from "./checkoutRequest.ts";
 import type { WantedOrder } from "./checkoutRequest.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
+import { readStoredDraft } from "./orderDraft.ts";
 import { areOfOneCart, isSameDraft, lineNumbers, newestOrderId } from "./placedOrders.ts";
 import type { PlacedOrder } from "./placedOrders.ts";
 import { placeOnce, followOnceShown } from "./placement.ts";
 import type { Placement } from "./placement.ts";
+import { orderMessage } from "./twins.ts";
 
 interface PlacingState {
   readonly isPlacing: Dynamic<boolean>;
@@ -56,12 +60,17 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
 
   /** Of an order of which nobody knows whether it has reached the backend. */
   const arrival = newRef<Promise<PlacedOrder> | undefined>(undefined);
+  /** What staff have added since waits for their accept, wherever they have been meanwhile. */
+  function forget({ draft: placed }: PlacedOrder): void {
+    const own = draft.read();
+    if (isSameDraft(placed, own) || !areOfOneCart(placed, own)) draft.clear();
+  }
   /** Leads to the order once it is there. What staff have changed since waits for their accept. */
   function lookOut(arriving: Promise<PlacedOrder>): void {
     arrival.write(arriving);
     startInBackground(async () => {
       const found = await arriving;
-      if (isLeft) return draft.clear();
+      if (isLeft) return forget(found);
       if (isPlaced.read() || call.isRunning.read() || !isSameDraft(found.draft, draft.read())) return;
       draft.close();
       finish(found.order);
@@ -69,21 +78,26 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
   }
   const tellSilence = (): void => showMessage(translateText("views.newOrder.noAnswer"));
   let last: Placement | undefined;
-  function tellFailure(): void {
-    const message = translateText("views.incomingOrderDetails.confirmationFailed");
+  /** With a reason it is of no use to send the same once more. */
+  function tellFailure(reason?: PlainKey): void {
+    const message = reason ?? "views.incomingOrderDetails.confirmationFailed";
     const sent = last;
-    if (!sent || old || draft.isStillThere()) return showMessage(message);
-    // The next customer's order has taken its place in the till.
-    const { fullName, phone } = sent.request.checkoutRequest.customer;
-    const title = [fullName, phone].filter(Boolean).join(", ") || undefined;
-    const mAction = { label: translateText("generic.tryAgain"), action: () => call.run(sent) };
-    env.openMessageBox({ ...simpleMessage({ title, message }), mAction });
+    // A new order waits in the till, unless the next customer's has taken its place. What was added to a placed one is gone.
+    const isInTill = !old && areOfOneCart(readStoredDraft(env.userStorage), draft.read());
+    if (!sent || isInTill) return showMessage(translateText(message));
+    const { customer, fulfillmentMethod: method } = sent.request.checkoutRequest;
+    const table = method.tag === "DineIn" && method.location && tableName(method.location);
+    const title = [table, customer.fullName, customer.phone].filter(Boolean).join(", ") || undefined;
+    const box = old ? orderMessage(old, message) : simpleMessage({ title, message: translateText(message) });
+    const again = { label: translateText("generic.tryAgain"), action: () => call.run(sent) };
+    env.openMessageBox({ ...box, mAction: reason ? undefined : again });
   }
   /** For staff who have left the page before it was known. */
   const tellUnlessThere = (arriving: Promise<PlacedOrder>): void =>
     startInBackground(async (signal) => {
       await env.orderStore.syncNow(signal);
-      if (await withTimeout(env.timer, 2000, () => arriving, signal)) draft.clear();
+      const found = await withTimeout(env.timer, 2000, () => arriving, signal);
+      if (found) forget(found);
       else if (draft.read() !== null) tellFailure(); // they haven't rejected it
     });
 
@@ -92,6 +106,7 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
     done: finish,
     failed(error) {
       if (error.tag === "PinRefused") pinRefused();
+      if (error.tag === "NotSent") showMessage(translateText("networkConnectionSnackbar.header"));
       if (error.tag === "Unanswered") {
         tellSilence();
         lookOut(error.arrival);
@@ -104,6 +119,8 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
       finish(error.order);
     },
     tell(error) {
+      if (error.tag === "OrderChanged") return tellFailure(error.reason);
+      if (error.tag === "PinRefused") return tellFailure("views.newOrder.authorizationFailed");
       if (error.tag !== "Unanswered") return tellFailure();
       lookOut(error.arrival);
       tellUnlessThere(error.arrival);
@@ -117,9 +134,9 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
 
   const start = scopedTasks();
   const begun = workId(env);
-  const earlier = env.owedWork.placements.all().find((one) => one.id === begun);
-  if (earlier && earlier.work.stage !== "Done") {
-    startInBackground((signal) => lookOut(followOnceShown(env, earlier, signal)));
+  const work = env.owedWork.placements.find(begun);
+  if (work && work.stage !== "Done") {
+    startInBackground((signal) => lookOut(followOnceShown(env, { id: begun, work }, signal)));
   }
   let id: string | undefined;
   return {
@@ -130,7 +147,7 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
       submitting.start();
       id ??= workId(env);
       const known = { drafts: old ? [originalDraft] : [], lastKnownId: old?.id ?? newestOrderId(env), old };
-      last = { id, known, request };
+      last = { id, known, request, isLeft: () => isLeft };
       call.run(last);
       // A connection may hang for minutes without breaking, and an attempt before is looked for at length.
       start(async (signal) => {

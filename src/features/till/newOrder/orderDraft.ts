@@ -33,8 +33,6 @@ export interface OpenDraft {
   /** The whole of it, as the backend keeps it with the order. */
   readonly read: () => OrderDraft;
   readonly clear: () => void;
-  /** Whoever comes back finds it: no other order has taken its place. */
-  readonly isStillThere: () => boolean;
   /** Its page has gone: from now on another order may be kept in its place. */
   readonly leave: () => void;
   /** Clears it for good: a field that loses the focus as its page goes writes once more, into the next customer's order. */
@@ -59,7 +57,6 @@ export function openDraft(parent: Storage): OpenDraft {
     storage,
     read: () => (storage.items.size === 0 ? null : Object.fromEntries(storage.items)),
     clear,
-    isStillThere,
     leave: () => void (isLeft = true),
     close() {
       clear();

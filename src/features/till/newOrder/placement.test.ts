@@ -204,6 +204,16 @@ test("nothing is added to an order that a colleague has finished meanwhile befor
   expect(await send(draftOf(1, 2), finished, draftOf(1))).toMatchObject({ ok: true });
 });
 
+test("nothing is sent while nobody can tell whether it would undo a colleague's change", async () => {
+  const { backend, change, place, placePhoneOrder, restaurant } = await openTill();
+  const order = place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
+  change(order.id, draftOf(1, 3));
+  const getOrderDraft: Backend["getOrderDraft"] = async () => ({ ok: false, error: "Offline" });
+  const { send } = await openTill({ ...restaurant, backend: { ...backend, getOrderDraft } });
+  expect(await send(draftOf(1, 2), order, draftOf(1))).toMatchObject({ error: { tag: "NotSent" } });
+  expect(placePhoneOrder).not.toHaveBeenCalled();
+});
+
 test("nothing is added to an order that its driver has just taken along", async () => {
   const { deliveryStore, place, placePhoneOrder, send } = await openTill();
   const order = place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
@@ -332,6 +342,18 @@ test("when a closed window's change arrives after another window's, the kitchen 
   await settled();
   const dishes = first.printOrderChange.mock.calls.map(([{ new: now, old }]) => now.items.length - old.items.length);
   expect(dishes).toEqual([1, 1]);
+});
+
+test("staff who come back to the cart of an order on its way change that order", async () => {
+  const { env, firstCart, orders, placePhoneOrder } = await openTill();
+  for (const draft of [draftOf(1), draftOf(1, 2)]) {
+    const request = { checkoutRequest: { draft, restaurantId } } as unknown as PlacePhoneOrderRequest;
+    const known = { drafts: [], lastKnownId: newestOrderId(env), old: undefined };
+    await placeOnce(env, { id: firstCart, isLeft: () => true, known, request }, new AbortController().signal);
+    await settled();
+  }
+  expect(placePhoneOrder.mock.calls.map(([{ existingOrderId }]) => existingOrderId)).toEqual([undefined, 2]);
+  expect(orders.read()).toHaveLength(2);
 });
 
 test("an answer that stays away isn't waited for once the order is there", async () => {

@@ -5,7 +5,6 @@ import { abortable, runLoggingFailure, scopedTasks, startInBackground } from "..
 import type { Task } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
-import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
@@ -16,16 +15,15 @@ import { isArchived } from "../../../model/orders/orderQuestions.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import { storedOrder } from "../../../stores/orderById.ts";
 import type { Note, Owed, Parts } from "../../../stores/owedWork.ts";
-import { simpleMessage } from "../../../ui/messageBox.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
 import { obstacleTo } from "../obstacle.ts";
 import type { WantedOrder } from "./checkoutRequest.ts";
 import { withNamesOf } from "./dishesOffMenu.ts";
 import { readStoredDraft } from "./orderDraft.ts";
-import { areOfOneCart, isOneOf, isSameDraft, numbered, orderOnceShown, shownOrders } from "./placedOrders.ts";
+import { isOneOf, isSameDraft, numbered, orderOnceShown, shownOrders } from "./placedOrders.ts";
 import type { PlacedOrder } from "./placedOrders.ts";
-import { leaveOne, resumeTwins } from "./twins.ts";
+import { leaveOne, orderMessage, resumeTwins } from "./twins.ts";
 
 type OfSession =
   | "backend"
@@ -118,7 +116,7 @@ export function followOwedPlacements(env: PlacementEnv): void {
     if (owed.work.stage === "Done") return;
     start(async (signal) => {
       const { draft } = await followOnceShown(env, owed, signal);
-      if (areOfOneCart(readStoredDraft(userStorage), draft)) removeStorageItem(userItems.draftOrder, userStorage);
+      if (isSameDraft(readStoredDraft(userStorage), draft)) removeStorageItem(userItems.draftOrder, userStorage);
     });
   });
 }
@@ -131,7 +129,7 @@ interface ChangeSince {
   readonly isLocked: boolean;
 }
 type PlacementFailure =
-  | { readonly tag: "OrderRefused" | "PinRefused" }
+  | { readonly tag: "NotSent" | "OrderRefused" | "PinRefused" }
   /** Somebody else has changed the order meanwhile, so nothing was sent. */
   | ({ readonly tag: "OrderChanged"; readonly order: OrderInfo } & ChangeSince)
   /** Nobody knows whether it has arrived. It has once the live data show it. */
@@ -145,6 +143,8 @@ export interface Placement {
   /** What staff have found, if nothing has been sent before. */
   readonly known: Pick<SentOrder, "drafts" | "lastKnownId" | "old">;
   readonly request: WantedOrder;
+  /** Whether staff have left before the answer: they may be back at the same cart, and have changed it. */
+  readonly isLeft?: () => boolean;
 }
 
 /** Undefined when the answer gets lost. */
@@ -190,7 +190,7 @@ async function changeSince(
   old: OrderInfo,
   drafts: readonly OrderDraft[],
   signal: AbortSignal,
-): Promise<ChangeSince | undefined> {
+): Promise<ChangeSince | "Unknown" | undefined> {
   const ids = toOrderCompoundId(old);
   const [kept, stored] = await Promise.all([
     env.backend.getOrderDraft(ids, signal),
@@ -198,16 +198,15 @@ async function changeSince(
     // A phone hears only every two minutes who has set out.
     old.fulfillmentMethod.tag === "Delivery" && withTimeout(env.timer, 3000, env.deliveryStore.syncNow, signal),
   ]);
-  const obstacle = stored.ok ? obstacleTo("edit", env, stored.value) : undefined;
+  if (!kept.ok || !stored.ok) return "Unknown";
+  const now = stored.value;
+  const obstacle = obstacleTo("edit", env, now);
   const because = (reason: PlainKey): ChangeSince => ({ reason, isLocked: obstacle !== undefined });
-  const changed = because("views.newOrder.orderChanged");
-  if (stored.ok && isArchived(stored.value) && !isArchived(old)) return because("views.newOrder.orderFinished");
+  if (isArchived(now) && !isArchived(old)) return because("views.newOrder.orderFinished");
   if (obstacle) return because(obstacle);
-  if (kept.ok && !isOneOf(drafts, kept.value ?? null)) return changed;
-  if (!stored.ok) return undefined;
-  const { invoiceInfo, paymentMethod, vatId } = stored.value;
+  const { invoiceInfo, paymentMethod, vatId } = now;
   const isSame = paymentMethod === old.paymentMethod && vatId === old.vatId && (!!old.invoiceInfo || !invoiceInfo);
-  return isSame ? undefined : changed;
+  return isSame && isOneOf(drafts, kept.value ?? null) ? undefined : because("views.newOrder.orderChanged");
 }
 
 /** Milliseconds before each look: another one's change may have been under way for long. */
@@ -215,7 +214,7 @@ const looks = [2000, 6000, 22_000];
 /** Only the backend could keep two apart who accept at the same moment: whose change has gone must know, and the kitchen. */
 async function tellIfUndone(env: PlacementEnv, placed: OrderInfo, sent: SentOrder, signal: AbortSignal): Promise<void> {
   const { backend, openMessageBox, timer } = env;
-  const { id: orderId, restaurantId, shortId = String(orderId) } = placed;
+  const { id: orderId, restaurantId } = placed;
   const { drafts, old } = sent;
   const [own = null] = drafts;
   const found = drafts.at(-1) ?? null;
@@ -224,8 +223,7 @@ async function tellIfUndone(env: PlacementEnv, placed: OrderInfo, sent: SentOrde
     const { isUndone } = await import("./editedOrder.ts");
     const kept = await backend.getOrderDraft({ orderId, restaurantId }, signal);
     if (!kept.ok || !isUndone(found, own, kept.value ?? null)) continue;
-    const title = translateWith("orderPrintout.orderNumber", { id: shortId });
-    openMessageBox(simpleMessage({ title, message: translateText("views.newOrder.changeUndone") }));
+    openMessageBox(orderMessage(placed, "views.newOrder.changeUndone"));
     // Whoever has sent another change prints it, unless that was an attempt of this very one.
     const isOwnAttempt = isOneOf(drafts.slice(1, -1), kept.value ?? null);
     const stored = isOwnAttempt ? await storedOrder(env, { orderId, restaurantId }, signal) : undefined;
@@ -276,6 +274,7 @@ async function placeInTurn(
   const isAnothers = work?.stage === "Sent" && work.placedId !== undefined;
   const { drafts, lastKnownId, old } = work?.drafts.length && !isAnothers ? work : known;
   const change = old && (await changeSince(env, old, drafts, signal));
+  if (change === "Unknown") return failed({ tag: "NotSent" }); // it might undo a colleague's
   if (change) return failed({ tag: "OrderChanged", order: old, ...change });
   const wanted = old ? numbered(draft) : draft;
   const sent: SentOrder = {
@@ -304,7 +303,8 @@ export async function placeOnce(env: PlacementEnv, placement: Placement, signal:
   const { value: placed } = answer;
   const work = placements.find(id);
   if (!work) return answer; // a later change holds it
-  follow(env, { id, work }, { order: placed, isAnswered: true, waiterPin: request.checkoutRequest.waiterPin });
+  const isAnswered = !placement.isLeft?.();
+  follow(env, { id, work }, { order: placed, isAnswered, waiterPin: request.checkoutRequest.waiterPin });
   if (work.old) startInBackground((later) => tellIfUndone(env, placed, work, later));
   const isHeld = ({ drafts, old, stage }: SentOrder): boolean =>
     old?.id === placed.id &&

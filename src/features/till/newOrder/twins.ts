@@ -1,6 +1,7 @@
 import type { UTCTime } from "../../../core/utcTime.ts";
 import { startInBackground } from "../../../core/task.ts";
 import { delay } from "../../../core/timer.ts";
+import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
@@ -8,6 +9,7 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import { storedOrder } from "../../../stores/orderById.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
+import type { Message } from "../../../ui/messageBox.ts";
 import type { Session } from "../../session.ts";
 import { candidates, isOneOf, isSameDraft, shownOrders } from "./placedOrders.ts";
 
@@ -41,11 +43,13 @@ async function isCancelled(env: TwinsEnv, { order, since, waiterPin }: Twin, sig
   return false;
 }
 
+/** What staff must know of an order whose page they may have left. */
+export const orderMessage = ({ id, shortId = String(id) }: OrderInfo, key: PlainKey): Message =>
+  simpleMessage({ title: translateWith("orderPrintout.orderNumber", { id: shortId }), message: translateText(key) });
+
 /** Leaves it to staff to cancel what is there twice. */
-export function tellOfTwin({ openMessageBox }: Pick<Session, "openMessageBox">, order: OrderInfo): void {
-  const title = translateWith("orderPrintout.orderNumber", { id: order.shortId ?? String(order.id) });
-  openMessageBox(simpleMessage({ title, message: translateText("views.newOrder.placedTwice") }));
-}
+export const tellOfTwin = ({ openMessageBox }: Pick<Session, "openMessageBox">, order: OrderInfo): void =>
+  openMessageBox(orderMessage(order, "views.newOrder.placedTwice"));
 
 async function cancelTwins(
   env: TwinsEnv,

@@ -265,6 +265,40 @@ test("an accepted order that didn't arrive can be sent again though the next cus
   await vi.waitFor(() => expect(done).toEqual(["new", noAnswer, "CheckoutSuccess"]));
 });
 
+test("what was added to a placed order and didn't arrive can be sent again by those who have gone on", async () => {
+  const { clock, done, held, leave, messages } = open(change);
+  await vi.waitFor(() => pressId("NewOrder.accept"));
+  const { draft } = held;
+  held.losesAnswers = true;
+  await choose("asap");
+  await vi.waitFor(() => expect(done).toEqual([8, noAnswer]));
+  held.draft = draft; // it hasn't arrived
+  leave();
+  await clock.pass(5000);
+  await vi.waitFor(() =>
+    expect(messages).toMatchObject([{ title: expect.stringContaining("Order number") as string }]),
+  );
+  held.losesAnswers = false;
+  messages[0]!.mAction!.action();
+  await clock.pass(10_000);
+  await vi.waitFor(() => expect(done).toEqual([8, noAnswer, "CheckoutSuccess"]));
+});
+
+test("a dish that was added after a lost answer waits for those who were led away meanwhile", async () => {
+  const { allOrders, clock, done, held, leave, userStorage: storage } = open(takeaway);
+  held.losesAnswers = true;
+  pressId("NewOrder.accept");
+  await choose("asap");
+  await vi.waitFor(() => expect(done).toEqual(["new", noAnswer]));
+  press(".tilesmenu__products .tilesgrid__tile");
+  const chosen = dishNames();
+  allOrders.write([{ ...unbilled, restaurantId: sampleRestaurantId }]);
+  leave();
+  await clock.pass(5000);
+  open(takeaway, { storage });
+  expect([dishNames(), chosen.length]).toEqual([chosen, 2]);
+});
+
 test("what a colleague changes while staff are asked for the time isn't undone", async () => {
   const { done, held } = open(change);
   await vi.waitFor(() => pressId("NewOrder.accept"));
