@@ -1,4 +1,4 @@
-import { add, additiveNegate, additiveSum, moneyFromNumber } from "../../src/core/money.ts";
+import { add, additiveNegate, additiveSum, noMoney } from "../../src/core/money.ts";
 import type { Money } from "../../src/core/money.ts";
 import type { Trip } from "../../src/model/delivery/deliveryJob.ts";
 import type { DriverAccountHistory } from "../../src/model/delivery/deliveryRequests.ts";
@@ -10,7 +10,7 @@ import type { Subject } from "../subject.ts";
 import type { World } from "../world.ts";
 
 const accountOf = ({ driverAccounts }: World, driver: StaffId): DriverAccountHistory =>
-  driverAccounts.get(driver) ?? { balance: moneyFromNumber(0), lastEarningsCalculated: undefined, transactions: [] };
+  driverAccounts.get(driver) ?? { balance: noMoney, lastEarningsCalculated: undefined, transactions: [] };
 
 /** Writes an entry, by default one of now, and gives the account as it is then. */
 export function addTransaction(

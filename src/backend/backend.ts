@@ -3,7 +3,6 @@ import type { Result } from "../core/result.ts";
 import type { TrackEvent } from "../core/timeTrace.ts";
 import type { UTCTime } from "../core/utcTime.ts";
 import type { Locale } from "../i18n/locale.ts";
-import { inTime, noAnswer } from "./http.ts";
 import type { Fetch, Headers } from "./http.ts";
 import { callJsonRpc, showJsonRpcCallError } from "./jsonRpc.ts";
 import type { JsonRpcCallError, JsonRpcEndpoint } from "./jsonRpc.ts";
@@ -91,11 +90,6 @@ const secretMembers = new Set(["staffPIN", "waiterPin", "fcmToken"]);
 const maskSecrets = (key: string, value: unknown): unknown =>
   secretMembers.has(key) && value !== null ? "***" : value;
 
-const unanswered: Result<never, JsonRpcCallError> = {
-  ok: false,
-  error: { tag: "NetworkError", contents: noAnswer },
-};
-
 async function callLogged(
   endpoint: JsonRpcEndpoint,
   method: AnyMethod,
@@ -103,8 +97,7 @@ async function callLogged(
   signal: AbortSignal,
 ): Promise<Result<unknown, JsonRpcCallError>> {
   debugLog(`Sending request: ${method.name} ${JSON.stringify(method.request.encode(request), maskSecrets)}`);
-  const call = (running: AbortSignal) => callJsonRpc(endpoint, method, request, running);
-  const result = (await inTime(method, call, signal)) ?? unanswered;
+  const result = await callJsonRpc(endpoint, method, request, signal);
   const outcome = result.ok ? " succeeded" : ` failed: ${showJsonRpcCallError(result.error)}`;
   debugLog(`Request ${method.name}${outcome}`);
   return result;

@@ -3,7 +3,7 @@ import { readJsonText, showForeignError } from "../core/jsonText.ts";
 import type { Result } from "../core/result.ts";
 import { DecodeError, int, isObject, make, mismatch, record, string } from "../core/schema.ts";
 import type { Schema, TypeOf } from "../core/schema.ts";
-import { exchange } from "./http.ts";
+import { exchange, inTime, noAnswer } from "./http.ts";
 import type { Fetch, Headers } from "./http.ts";
 import type { Method } from "./methods.ts";
 
@@ -85,20 +85,19 @@ export interface JsonRpcEndpoint {
 
 export async function callJsonRpc<Q, A>(
   { fetch, address, headers }: JsonRpcEndpoint,
-  { name, request: requestSchema, answer, bringsSecret }: Method<Q, A>,
+  method: Method<Q, A>,
   request: Q,
   signal: AbortSignal,
 ): Promise<Result<A, JsonRpcCallError>> {
+  const { name, request: requestSchema, answer, bringsSecret } = method;
   const failure = (error: JsonRpcCallError): Result<A, JsonRpcCallError> => ({ ok: false, error });
-  const reply = await exchange(
-    fetch,
-    {
-      address: `${address}?${name}`,
-      headers: [...headers, ["Content-Type", "application/json"]],
-      body: JSON.stringify({ params: requestSchema.encode(request), method: name, id: "1" }),
-    },
-    signal,
-  );
+  const sent = {
+    address: `${address}?${name}`,
+    headers: [...headers, ["Content-Type", "application/json"]],
+    body: JSON.stringify({ params: requestSchema.encode(request), method: name, id: "1" }),
+  } as const;
+  const reply = await inTime(method, (running) => exchange(fetch, sent, running), signal);
+  if (!reply) return failure({ tag: "NetworkError", contents: noAnswer });
   if (!reply.ok) return failure({ tag: "NetworkError", contents: reply.error });
   const { status, body } = reply.value;
   if (status !== 200) return failure({ tag: "UnexpectedStatus", contents: status });

@@ -78,7 +78,7 @@ export const methods = {
   eventLogRequest: method("EventLogRequest", session.EventLogRequest, unit),
   setUserBadge: method("SetBadgeByPhoneRequest", orders.SetBadgeByPhoneRequest, orders.SetBadgeResponse),
   getMenu: method("GetMenuRequest", GetMenuRequest, GetMenuResponse),
-  getActivePromotions: method(
+  getActivePromotions: quickMethod(
     "GetActivePromotionsRequest",
     promotions.GetActivePromotionsRequest,
     promotions.GetActivePromotionsResponse,
@@ -228,8 +228,8 @@ export const methods = {
     checkoutResult(array(OrderId)),
   ),
   changeOrderPaymentMethod: quickMethod("ChangeOrderPaymentMethod", orders.ChangeOrderPaymentMethod, stateUpdate),
-  createInvoice: method("CreateInvoiceRequest", invoices.CreateInvoiceRequest, createdInvoice),
-  editInvoice: method("EditInvoiceRequest", invoices.EditInvoiceRequest, createdInvoice),
+  createInvoice: quickMethod("CreateInvoiceRequest", invoices.CreateInvoiceRequest, createdInvoice),
+  editInvoice: quickMethod("EditInvoiceRequest", invoices.EditInvoiceRequest, createdInvoice),
   getInvoice: quickMethod("GetInvoiceRequest", invoices.GetInvoiceRequest, invoices.GetInvoiceResponse),
   getInvoiceCompanyData: quickMethod(
     "GetInvoiceDataRequest",

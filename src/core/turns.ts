@@ -6,6 +6,10 @@ const lastTurns = new Map<unknown, Promise<void>>();
 /** Whether a task for this subject runs or waits. */
 export const isInUse = (subject: unknown): boolean => lastTurns.has(subject);
 
+/** Waits until the tasks for this subject that have begun so far are over. */
+export const turnsOver = (subject: unknown, signal: AbortSignal): Promise<void> =>
+  inOwnTurn(subject, async () => {}, signal);
+
 /**
  * Runs the task once those for the same subject that came before it in this window have ended, however they did; at once when
  * there are none. A kill waits for none; without a signal nobody kills it.

@@ -2,7 +2,7 @@ import type { Day } from "../../../core/day.ts";
 import { businessDate } from "../../../core/localDateTime.ts";
 import type { Result } from "../../../core/result.ts";
 import { startInBackground } from "../../../core/task.ts";
-import { inOwnTurn } from "../../../core/turns.ts";
+import { turnsOver } from "../../../core/turns.ts";
 import { dynWidgetWith, whenJustDyn } from "../../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn } from "../../../fennic/dynamic.ts";
@@ -138,7 +138,7 @@ export function driverReportsPage(env: DriverReportsEnv, route: DriverReportRout
   const page: ReportPage = {
     ...env,
     ...loadPageData(async (signal) => {
-      await inOwnTurn(deliveryStore, async () => {}, signal); // what is still being sent counts
+      await turnsOver(deliveryStore, signal); // what is still being sent counts
       return backend.getReportDataForDate({ day: from, toDay: to }, signal);
     }),
     days: newPageChoice<ReportDays>({ from, to }, (chosen) => changeDate({ driverId, ...chosen })),
