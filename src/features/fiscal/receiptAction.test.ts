@@ -513,13 +513,19 @@ test("two terminals that have both printed hear of it", async () => {
 });
 
 /** The program starts anew, with what the terminal has stored. Gives the message boxes that it shows. */
-async function restart({ name, texts }: Terminal) {
+async function restart({ name, texts }: Terminal, { getOrderDetails }: Pick<Backend, "getOrderDetails"> = backend) {
   const shown: Message[] = [];
   const openMessageBox = (message: Message): void => void shown.push(message);
   const window = newWindow(name);
   await inWindow(window, async () => {
     const owedWork = await openOwedWork(texts, nowUTCTime);
-    resumeReceipts({ backend, now: nowUTCTime, timer: hostTimer, owedWork, openMessageBox });
+    resumeReceipts({
+      backend: { ...backend, getOrderDetails },
+      now: nowUTCTime,
+      timer: hostTimer,
+      owedWork,
+      openMessageBox,
+    });
   });
   await passTime(second);
   return { shown, answer: () => inWindow(window, shown[0]!.mAction!.action) };
@@ -549,6 +555,8 @@ test("staff learn of a receipt that hadn't got far when the program closed", asy
   await passTime(second);
   close();
   const told = { title: `Order ${order.id}`, message: expect.stringMatching(/try printing again/) as string };
+  const offline: Backend["getOrderDetails"] = async () => ({ ok: false, error: "Unreachable" });
+  expect((await restart(terminal, { getOrderDetails: offline })).shown).toEqual([]); // nobody can tell yet
   expect((await restart(terminal)).shown).toMatchObject([told]);
   changeOrder(world, order.id, { invoiceInfo: { issueDate: "2025-03-10" as Day, number: "FV 2" } });
   expect((await restart(terminal)).shown).toEqual([]);

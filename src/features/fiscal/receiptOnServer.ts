@@ -107,6 +107,7 @@ export async function settleReceipt(
       known.number === receiptInfo.number && wholeSecond(known.printedAt) === wholeSecond(receiptInfo.printedAt);
   } else if (stage !== "Issued") {
     const stored = order && (await storedOrder(server, order, signal));
+    if (order && !stored && stage === "Announced") return "Unheard";
     const isMissing = !stored?.receiptInfo || stored.receiptInfo.preparedOnly; // else another terminal has printed it
     if (isMissing && stage === "Closing") return "InDoubt";
     if (isMissing) {

@@ -55,4 +55,10 @@ test("the invoice follows the order and keeps all else, even if it can be neithe
     paymentMethod: "Other",
     serviceType: undefined,
   });
+
+  // The page of a failed attempt may still wait for the payment that another one has set.
+  const { payment } = first!;
+  getInvoiceCompanyData.mockResolvedValue({ ok: true, value: { invoiceData: { ...invoice, payment: payment! } } });
+  await tryUpdateInvoice(env, order, new AbortController().signal, true);
+  expect(editInvoice).toHaveBeenCalledTimes(2);
 });

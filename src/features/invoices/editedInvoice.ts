@@ -1,5 +1,7 @@
+import { equal, optional } from "../../core/schema.ts";
 import { startTask } from "../../core/task.ts";
 import { translateText } from "../../i18n/texts.ts";
+import { InvoicePaymentInfo } from "../../model/invoices/invoice.ts";
 import type { Invoice } from "../../model/invoices/invoice.ts";
 import type { EditInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
 import type { VatRate } from "../../model/menu/vocabulary.ts";
@@ -38,15 +40,24 @@ function changedInvoice(
 
 type InvoiceEnv = Pick<Session, "backend" | "deliveryVatRate" | "openMessageBox" | "owedWork" | "showMessage">;
 
+const alreadyDone = { ok: true, value: { ok: true } } as const;
 /** Brings the invoice in line with the order as it is now, and tells staff whether it has worked. */
-export async function tryUpdateInvoice(env: InvoiceEnv, order: OrderInfo, signal: AbortSignal): Promise<void> {
+export async function tryUpdateInvoice(
+  env: InvoiceEnv,
+  order: OrderInfo,
+  signal: AbortSignal,
+  isPaymentAlone = false,
+): Promise<void> {
   const { backend, deliveryVatRate, openMessageBox, owedWork, showMessage } = env;
   async function update(_: unknown, running: AbortSignal) {
     const stored = await storedOrder(env, toOrderCompoundId(order), running); // a colleague may have changed it since
     const issued = await backend.getInvoiceCompanyData({ orderId: order.id }, running);
     const invoice = issued.ok ? issued.value.invoiceData : undefined;
     const request = stored.ok && invoice && changedInvoice(deliveryVatRate, invoice, stored.value);
-    return request ? backend.editInvoice(request, running) : undefined;
+    if (!request) return undefined;
+    // An earlier attempt, or a colleague, may have seen to it.
+    if (isPaymentAlone && equal(optional(InvoicePaymentInfo), invoice.payment, request.payment)) return alreadyDone;
+    return backend.editInvoice(request, running);
   }
   const answer = await owedWork.invoices.inTurn(`${order.id}`, update, signal);
   if (answer?.ok && answer.value.ok) {
@@ -58,7 +69,7 @@ export async function tryUpdateInvoice(env: InvoiceEnv, order: OrderInfo, signal
     closeLabel: translateText("generic.cancel"),
     mAction: {
       label: translateText("generic.tryAgain"),
-      action: () => startTask((again) => tryUpdateInvoice(env, order, again)),
+      action: () => startTask((again) => tryUpdateInvoice(env, order, again, isPaymentAlone)),
     },
   });
 }

@@ -6,6 +6,7 @@ import { noMoney } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import type { Result } from "../../core/result.ts";
 import { startInBackground } from "../../core/task.ts";
+import { turnsOver } from "../../core/turns.ts";
 import { asyncRequestEach, requestSuccess } from "../../fennic/asyncRequest.ts";
 import { el, text } from "../../fennic/dom/builder.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";
@@ -32,7 +33,15 @@ import type { Report } from "../printing/printService.ts";
 import type { Session } from "../session.ts";
 import { reportFields } from "./reportPeriod.ts";
 
-type OfSession = "globalInfo" | "logAnalytics" | "now" | "print" | "restaurants" | "startOfDayOffset" | "tz";
+type OfSession =
+  | "deliveryStore"
+  | "globalInfo"
+  | "logAnalytics"
+  | "now"
+  | "print"
+  | "restaurants"
+  | "startOfDayOffset"
+  | "tz";
 export interface ReportEnv extends Pick<Session, OfSession> {}
 
 // What a report covers. A change opens it anew and keeps the rest as the address has it, so that an address without a day goes
@@ -108,7 +117,11 @@ interface ReportParts<T> {
 /** A page for one answer of the backend. */
 export function reportPage<T extends {}>(env: ReportEnv, parts: ReportParts<T>): PageLayout {
   const { load, title, fields, content, printout } = parts;
-  const answer = asyncRequestEach(constDyn(load)).map(requestSuccess);
+  async function loadAll(signal: AbortSignal): Promise<Result<T, string>> {
+    await turnsOver(env.deliveryStore, signal); // a payment that is still being sent counts
+    return load(signal);
+  }
+  const answer = asyncRequestEach(constDyn(loadAll)).map(requestSuccess);
   function printButton(present: T | undefined): void {
     if (printout === undefined || present === undefined) return;
     const { testId, event, kind, restaurants } = printout;

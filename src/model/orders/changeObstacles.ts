@@ -6,7 +6,7 @@ import { orderLines } from "./orderInfo.ts";
 import type { OrderInfo } from "./orderInfo.ts";
 import { isInvalidated, isRejected } from "./orderQuestions.ts";
 
-// What keeps the till from changing an order. The buttons, the till as it opens and its accept button all ask here.
+// What keeps an order from being changed in the till, or from getting a receipt. Whoever offers or does either asks here.
 
 const cancelled: PlainKey = "views.incomingOrderDetails.alreadyCancelled";
 const notEditable: PlainKey = "views.newOrder.errors.orderNotEditable";

@@ -4,6 +4,7 @@ import type { Backend } from "../../../backend/backend.ts";
 import { moneyFromNumber } from "../../../core/money.ts";
 import { addMilliseconds } from "../../../core/utcTime.ts";
 import { whenTurnsEnd } from "../../../device/windowLocks.ts";
+import { VatId } from "../../../model/ids.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { dialogOpened, drawn, find, press, texts, wait } from "../../../ui/testPage.fixture.ts";
@@ -86,6 +87,25 @@ test("a refused PIN is asked for again, the receipt isn't", async () => {
   await vi.waitFor(() => expect(page.orderArchived).toHaveBeenCalledOnce());
   expect(page.archiveOrder.mock.calls.map(([{ staffPIN }]) => staffPIN)).toEqual([999, 42]);
   expect(page.printReceipt).toHaveBeenCalledOnce();
+});
+
+test("the receipt waits for the VAT id that staff have just entered", async () => {
+  const { receiptAutoPrint, setVatId } = openPage(sold({ vatId: VatId("5") }));
+  receiptAutoPrint.write(true);
+  let answer = (): void => {};
+  setVatId.mockReturnValueOnce(
+    new Promise((resolve) => (answer = () => resolve({ ok: true, value: { success: true } }))),
+  );
+  press(button("OrderDetails.editVatId"));
+  await dialogOpened();
+  await userEvent.fill(find(`${button("VatIdDialog.vatId")} input`), "123-456");
+  press(button("VatIdDialog.submit"));
+  await noDialog();
+  finish();
+  await wait(50);
+  expect(texts("[role=dialog]")).toEqual([]);
+  answer();
+  await answerReceipt("accept");
 });
 
 test.each(["accept", "cancel"] as const)(

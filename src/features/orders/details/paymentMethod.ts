@@ -118,7 +118,7 @@ export function orderPayment(page: OrderPage): OrderPayment {
       effect: (chosen) => shownPayment(page, chosen, since),
       follow(isChanged) {
         if (isChanged && canEditInvoice(order.read(), staffInfo)) {
-          startInBackground((later) => tryUpdateInvoice(page, order.read(), later));
+          startInBackground((later) => tryUpdateInvoice(page, order.read(), later, true));
         }
         const step = next;
         next = undefined;

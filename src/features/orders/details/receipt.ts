@@ -1,3 +1,4 @@
+import { turnsOver } from "../../../core/turns.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
 import { combine } from "../../../fennic/dynamic.ts";
@@ -13,6 +14,7 @@ import type { OrderPage } from "./currentOrder.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { canArchiveOrder, canPrintReceipt } from "./orderRules.ts";
 import type { OrderPayment } from "./paymentMethod.ts";
+import { vatIdTurn } from "./vatId.ts";
 
 /** What staff want to do next, be there a receipt or not. */
 interface ReceiptOffer {
@@ -50,6 +52,7 @@ export function orderReceipt(page: OrderPage, payment: OrderPayment): OrderRecei
   const offer = newCall<ReceiptOffer, ReceiptOffer & Pick<OrderInfo, "total">, undefined>(
     async (wanted, signal) => {
       const { total } = order.read(); // what staff have taken
+      await turnsOver(vatIdTurn(order.read()), signal);
       await orderStore.syncNow(signal);
       return isOpen() ? { ok: true, value: { ...wanted, total } } : { ok: false, error: undefined };
     },

@@ -1,5 +1,6 @@
 import { optional, string } from "../../../core/schema.ts";
 import { trackTask } from "../../../core/pageHooks.ts";
+import { sendInTurn } from "../../../device/windowLocks.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Converter } from "../../../form/converters.ts";
 import { mdcTextField } from "../../../form/mdcTextField.ts";
@@ -7,8 +8,10 @@ import { newTextEntry } from "../../../form/textEntry.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { VatId } from "../../../model/ids.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { makeSimpleDialog } from "../../../ui/dialog.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
+import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
 import { canChangeVatId } from "./orderRules.ts";
 import { watchPutBack } from "./putBack.ts";
@@ -21,6 +24,9 @@ const vatIdConverter: Converter<VatId | undefined> = {
 /** The backend may keep it without its spaces and dashes. */
 const digitsOf = (vatId: VatId | undefined): string | undefined => vatId?.replace(/\D/g, "") || undefined;
 
+/** In which the VAT id of an order is sent: a receipt that follows waits for it. */
+export const vatIdTurn = ({ id }: Pick<OrderInfo, "id">): string => `VAT id of order ${id}`;
+
 /** Corrects the VAT id that the receipt or invoice will be for. The order itself shows whether that has worked. */
 export function vatIdDialog(page: OrderPage): () => void {
   const { backend, order, reload, showMessage } = page;
@@ -29,11 +35,18 @@ export function vatIdDialog(page: OrderPage): () => void {
     async (vatId: VatId | undefined, signal) => {
       const before = order.read();
       const request = { ...toOrderCompoundId(before), vatId };
-      const answer = await trackTask("updateVatId", (running) => backend.setVatId(request, running), signal);
+      const send = (running: AbortSignal) => trackTask("updateVatId", (own) => backend.setVatId(request, own), running);
+      const answer = await sendInTurn(vatIdTurn(before), send, signal);
       if (answer.ok && answer.value.success) tellIfPutBack(digitsOf(before.vatId), digitsOf(vatId));
       return answer;
     },
-    { tell: reload, done: reload },
+    {
+      tell(error) {
+        reload();
+        tellElsewhere(page, `${translateText("generic.vatId")}: ${error}`);
+      },
+      done: reload,
+    },
   );
   return makeSimpleDialog((close) => {
     const title = translateText("generic.vatId");

@@ -3,7 +3,7 @@ import { userEvent } from "vitest/browser";
 import type { TZLabel } from "../../../core/localDateTime.ts";
 import { additiveSum, moneyFromNumber } from "../../../core/money.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
-import { sendInTurn } from "../../../device/windowLocks.ts";
+import { sendInTurn, whenTurnsEnd } from "../../../device/windowLocks.ts";
 import type { CreateNewDriverTransactionRequest } from "../../../model/delivery/deliveryRequests.ts";
 import type { AccountTransaction, AccountTransactionType } from "../../../model/delivery/driverAccount.ts";
 import { StaffId, TransactionId, TripId } from "../../../model/ids.ts";
@@ -190,6 +190,26 @@ test("a driver isn't settled without the trip that is still being finished", asy
     expect(heard.at(-1)).toEqual(["networkError", expect.stringMatching("nothing has been entered")]),
   );
   expect(sent()).toBeUndefined();
+});
+
+test("a settlement that waits for a trip is entered before somebody logs out", async () => {
+  const { deliveryStore, sent } = open(true, [entry(0, -20)]);
+  await vi.waitFor(() => expect(rows(".card")[0]).toMatch(/20,00 zł/));
+  pressId("DriverSettlements.add");
+  await dialogOpened();
+  find(`${dialog} li:last-child input`).click();
+  pressId("SelectDialog.submit");
+  const amount = () => find("[data-field-id='NewTransactionDialog.amount'] input");
+  await vi.waitFor(amount);
+  await userEvent.fill(amount(), "20");
+  let finish = (): void => {};
+  void sendInTurn(deliveryStore, () => new Promise<void>((resolve) => (finish = resolve)));
+  pressId("NewTransactionDialog.submit");
+  await drawn();
+  const closing = whenTurnsEnd(new AbortController().signal);
+  finish();
+  await closing;
+  expect(sent()).toBeDefined();
 });
 
 test("everybody else enters expenses, for one of the reasons or another", async () => {

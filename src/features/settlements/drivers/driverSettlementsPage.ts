@@ -4,6 +4,7 @@ import { formatDateDMY, formatDateTimeDMY, utcToLocalDateTime } from "../../../c
 import type { TZLabel } from "../../../core/localDateTime.ts";
 import { additiveAbs } from "../../../core/money.ts";
 import { array, equal } from "../../../core/schema.ts";
+import { turnsOver } from "../../../core/turns.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, dynWidgetWithUniq } from "../../../fennic/dom/dynWidget.ts";
 import { keyedList } from "../../../fennic/dom/keyedList.ts";
@@ -151,6 +152,7 @@ function accountHistoryView(env: DriverSettlementsEnv, driverId: StaffId, loaded
 export function driverSettlementsPage(env: DriverSettlementsEnv, driverId: StaffId): PageLayout {
   const { backend, deliveryStore, globalInfo, networkError } = env;
   const { answer: account, loadAgain } = loadPageData(async (signal) => {
+    await turnsOver(deliveryStore, signal); // what is still being sent counts
     const answer = await backend.getDriverAccountHistory({ driverId }, signal);
     if (!answer.ok) networkError(answer.error);
     return answer;

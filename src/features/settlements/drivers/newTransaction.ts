@@ -2,7 +2,7 @@ import { additiveAbs, additiveNegate, noMoney } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
 import { equal, optional, string } from "../../../core/schema.ts";
 import { scopedTasks } from "../../../core/task.ts";
-import { inOwnTurn } from "../../../core/turns.ts";
+import { sendInTurn } from "../../../device/windowLocks.ts";
 import { newCall } from "../../../fennic/call.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
@@ -173,8 +173,8 @@ export function newTransactionFlow(env: NewTransactionEnv): () => void {
   // Of the page, not of the dialog: whoever closes that one and opens another mustn't send a second entry meanwhile.
   const booking = newCall(
     async ({ entry, owed, close }: Submission, signal) => {
-      await inOwnTurn(deliveryStore, async () => {}, signal); // a trip that is still being finished counts
-      const booked = await book(entry, owed, signal);
+      // A trip that is still being finished counts, and whoever logs out meanwhile has this sent first.
+      const booked = await sendInTurn(deliveryStore, (running) => book(entry, owed, running), signal);
       if (!booked.ok) return booked;
       const { account: now, timesToCheck } = booked.value;
       if (timesToCheck !== undefined) askToCheck(entry, timesToCheck);
