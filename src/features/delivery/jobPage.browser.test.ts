@@ -112,6 +112,16 @@ test("a dispatcher takes a delivery out of its trip, cancels it and sends it onc
   expect((await calls(3))[2]).toEqual(["openDeliveryJob", 30]);
 });
 
+test("a delivery that a driver has taken meanwhile isn't cancelled under him", async () => {
+  const { calls, deliveryStore } = open(1, dispatcher);
+  const taken = testJob(1, { tripRef: inTrip(13), updatedAt: minutesFromNoon(1) });
+  vi.spyOn(deliveryStore, "syncNow").mockImplementation(async () =>
+    deliveryStore.syncWith(changed({ deliveryJobInfos: [taken] })),
+  );
+  pressId("cancelDeliveryJob");
+  expect((await calls(2))[1]).toEqual(["networkError", expect.stringContaining("driver")]);
+});
+
 test("a note follows the others until somebody writes in it, and is saved when it is left, at the latest with the page", async () => {
   const { calls, deliveryStore, leave, test: world } = open(1, dispatcher);
   const field = find("[data-field-id='DeliveryJobDetails.note'] textarea") as HTMLTextAreaElement;

@@ -8,7 +8,6 @@ import type { Dynamic } from "../../fennic/dynamic.ts";
 import { mdcIndeterminateProgress } from "../../form/mdcProgress.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { DeliveryJob, DeliveryPaymentMethod } from "../../model/delivery/deliveryJob.ts";
-import type { DeliveryJobStatusChange } from "../../model/delivery/deliveryRequests.ts";
 import type { DeliveryJobId, TripId } from "../../model/ids.ts";
 import { deliveryPart, watchStaleDeliveries } from "../../stores/deliveryStore.ts";
 import type { DeliveryStore } from "../../stores/deliveryStore.ts";
@@ -91,6 +90,15 @@ function jobActions(env: JobPageEnv, shown: Dynamic<ShownJob | undefined>) {
   const { deliveryJobId, vekNotDeliveredReasons: reasons } = env;
   const jobNow = (): DeliveryJob | undefined => shown.read()?.info.deliveryJob;
   const change = deliveryCommand(env, "changeDeliveryJobStatus");
+  const cancel = deliveryCommand(env, "changeDeliveryJobStatus", {
+    lookAgain(request, { allDeliveryJobInfos: jobs, trips }) {
+      const job = jobs.get(deliveryJobId)?.deliveryJob;
+      const trip = job && jobTripId(job); // a driver may have it by now
+      return trip !== undefined && trips.has(trip)
+        ? translateText("views.delivery.tripDetails.driverChanged")
+        : request;
+    },
+  });
   const complete = deliveryCommand(env, "changeDeliveryJobStatus", {
     done() {
       const info = shown.read()?.info;
@@ -108,9 +116,12 @@ function jobActions(env: JobPageEnv, shown: Dynamic<ShownJob | undefined>) {
     const job = jobNow();
     if (job) openStatusDialog({ ...asked, reasons, status: job.status });
   }
-  const changeStatus = (deliveryStatus: DeliveryJobStatusChange): void => change.run({ deliveryJobId, deliveryStatus });
   return {
-    askStatus: () => askStatus({ withInDelivery: true, changeStatus }),
+    askStatus: () =>
+      askStatus({
+        withInDelivery: true,
+        changeStatus: (deliveryStatus) => change.run({ deliveryJobId, deliveryStatus }),
+      }),
     askPaymentMethod() {
       const job = jobNow();
       if (!job) return;
@@ -119,7 +130,7 @@ function jobActions(env: JobPageEnv, shown: Dynamic<ShownJob | undefined>) {
         changePayment.run({ deliveryJobId, paymentMethod });
       openPaymentDialog({ changePaymentMethod, currency, initialPaymentMethod, paymentDue });
     },
-    cancel: () => changeStatus({ tag: "Cancelled" }),
+    cancel: () => cancel.run({ deliveryJobId, deliveryStatus: { tag: "Cancelled" } }),
     complete: () =>
       askStatus({
         withInDelivery: false,

@@ -7,7 +7,7 @@ import { el, elWithNode, text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWithUniq, refreshDynOn } from "../../../fennic/dom/dynWidget.ts";
 import { attr, withClass } from "../../../fennic/dom/props.ts";
 import { newSlot } from "../../../fennic/dom/slot.ts";
-import { combine, constDyn, forEachDyn } from "../../../fennic/dynamic.ts";
+import { combine, constDyn, forEachDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
@@ -159,7 +159,10 @@ function drawDeliveries(env: DeliveryMapEnv, map: RenderedMap, jobs: Dynamic<Job
     tripLines(restaurants, [mode.tag === "Trip" ? mode.contents : undefined, hovered], all),
   );
   draw(tripSource, lines);
-  const places = refreshDynOn(() => deliveryStore.state.read().driverLocations, tickEvery(env.timer, betweenPositions));
+  const places = uniqDynBy(
+    Object.is,
+    refreshDynOn(() => deliveryStore.state.read().driverLocations, tickEvery(env.timer, betweenPositions)),
+  );
   const drivers = combine(unlocatedDeliveries(deliveryStore), places, (state, driverLocations) => ({
     ...state,
     driverLocations,
