@@ -10,7 +10,7 @@ import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { storeOrRemove } from "../../../fennic/persistent.ts";
 import type { OrderId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import { isCurrent } from "../../../model/orders/orderQuestions.ts";
+import { isCurrent, isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
 import type { AllOwedWork, Owed, Parts } from "../../../stores/owedWork.ts";
@@ -40,13 +40,10 @@ export const orderChanges = (before: Orders, now: Orders): readonly OrderChange[
     return { order, mPreviousOrder };
   });
 
-interface ExternallyConfirmedEnv extends PrintRequestSources {
+export interface ExternallyConfirmedEnv extends PrintRequestSources {
   readonly makeEnv: (request: OrderPrintRequest) => OrderPrintEnv;
   readonly printerStore: Pick<PrinterStore, "printers" | "whenLoaded">;
-  readonly orderStore: Pick<
-    OrderStore,
-    "currentOrders" | "externallyInvalidatedOrders" | "initialized" | "plannedOrders"
-  >;
+  readonly orderStore: Pick<OrderStore, "allOrders" | "currentOrders" | "initialized" | "plannedOrders">;
   /** Of the terminal's windows one prints. */
   readonly isOurDuty: Dynamic<boolean>;
   readonly userStorage: Storage;
@@ -139,8 +136,8 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
   /** One that is cancelled leaves the current ones, and the kitchen must hear of it. */
   const orders = uniqDynBy(
     sameOrders,
-    combine(orderStore.currentOrders, orderStore.externallyInvalidatedOrders, (current, cancelled) =>
-      [...current, ...cancelled.filter((order) => !isCurrent(order))].filter(isConfirmedOutside),
+    combine(orderStore.currentOrders, orderStore.allOrders, (current, all) =>
+      [...current, ...all.filter((order) => isInvalidated(order) && !isCurrent(order))].filter(isConfirmedOutside),
     ),
   );
   let before: Orders | undefined; // while this was our duty
@@ -155,7 +152,8 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
       const isFirst = !before;
       /** To a later day, on which they get their ticket. */
       const moved = orderStore.plannedOrders.read().filter(({ id, requestedFulfillmentTime: due }) => {
-        const old = before?.find((one) => one.id === id);
+        if (!before) return true; // perhaps moved while the program was closed
+        const old = before.find((one) => one.id === id);
         return old && old.requestedFulfillmentTime !== due;
       });
       before = list;

@@ -12,7 +12,6 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { ServingArea } from "../../../model/orders/servingArea.ts";
 import { defaultOrderFormat } from "../../../model/printing/orderFormat.ts";
 import type { PrinterForAccount } from "../../../model/printing/printer.ts";
-import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import { printOnManagedPrinters } from "../dispatch/managedPrinters.ts";
 import type { ManagedPrintEnv } from "../dispatch/managedPrinters.ts";
@@ -69,6 +68,10 @@ export function printoutConfig(env: Omit<OrderPrintEnv, keyof ManagedPrintEnv>):
   };
 }
 
+/** A cancelled order keeps its lines: the kitchen would get it once more. */
+export const withoutCancelledLines = (change: OrderChange): OrderChange =>
+  change.order.invalidation && change.mPreviousOrder ? { ...change, order: { ...change.order, items: [] } } : change;
+
 /** Prints the order, or after a change what has changed, on the restaurant's printers that it concerns. */
 export async function printOrderOnManagedPrinters(
   env: OrderPrintEnv,
@@ -79,18 +82,13 @@ export async function printOrderOnManagedPrinters(
   const { orderPrintoutDocument, orderPrintoutForPrinter } = await loadOrderPrintout();
   const config = printoutConfig(env);
   const own = filterPrintersForRestaurant(env.restaurantId, printers.read());
-  const choosesDishes = hasDevelopmentFeature(env.staffInfo, "PrinterManagement");
   const title = orderTitle(change.order);
-  const { order, mPreviousOrder } = change;
-  // A cancelled order keeps its lines: the kitchen would get it once more.
-  const wholeChange = order.invalidation && mPreviousOrder ? { ...change, order: { ...order, items: [] } } : change;
-  const items = (choosesDishes ? printersOfChange(config, own, change) : own).map((printerForAccount) => {
+  const items = printersOfChange(config, own, change).map((printerForAccount) => {
     const { orderFormat = defaultOrderFormat, printables, copies } = printerForAccount.printer;
     const layout = { ...config, orderFormat };
-    const document =
-      choosesDishes && hasMenu(config)
-        ? orderPrintoutForPrinter(layout, printables, change)
-        : orderPrintoutDocument(layout, wholeChange);
+    const document = hasMenu(config)
+      ? orderPrintoutForPrinter(layout, printables, change)
+      : orderPrintoutDocument(layout, withoutCancelledLines(change));
     return { printerForAccount, copies, titledDocument: { title, document } };
   });
   await printOnManagedPrinters(env, items, signal);

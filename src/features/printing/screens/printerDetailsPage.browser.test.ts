@@ -92,11 +92,15 @@ test("staff learn which tickets of other terminals go with their printer", async
       state: "Pending",
     };
   });
-  const { done } = open({}, jobs);
+  const { done, failures, stored } = open({}, jobs);
   find("[data-testid=Delete]").click();
   await dialogOpened();
+  failures.push("Offline");
   press("Remove");
-  await vi.waitFor(() => expect(done).toEqual(["Printing failed: Kitchen (Order number A1, Order number A2)", "exit"]));
+  await vi.waitFor(() => expect(done.splice(0)).toEqual(["Offline"]));
+  stored.write(undefined); // only the answer was lost
+  const lost = "Printing failed: Kitchen (Order number A1, Order number A2)";
+  await vi.waitFor(() => expect(done.sort()).toEqual([lost, "exit"]));
 });
 
 test("a printer that was deleted elsewhere is missed, with a way back", () => {

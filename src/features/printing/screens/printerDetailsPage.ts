@@ -245,25 +245,35 @@ function sections(env: PrinterDetailsPageEnv, found: Dynamic<PrinterForAccount>)
 /** Asks before it deletes the printer. One that is gone from the list has been deleted, whatever the answer was. */
 function deleteDialog(env: PrinterDetailsPageEnv, found: Dynamic<PrinterForAccount | undefined>): () => void {
   const { accountId, backend, exit, networkError, openMessageBox, print, printerId } = env;
+  let [name, lost]: [string, readonly ScheduledPrintJob[]] = ["", []];
   /** What other terminals have queued for the printer goes with it. */
-  function tellOfLost(name: string, jobs: readonly ScheduledPrintJob[]): void {
-    const titles = new Set(jobs.flatMap(({ job }) => job.title ?? []));
+  function tellOfLost(): void {
+    const titles = new Set(lost.flatMap(({ job }) => job.title ?? []));
+    lost = [];
     if (titles.size === 0) return;
     const message = translateWith("print.errors.printingFailed", { details: `${name} (${[...titles].join(", ")})` });
     openMessageBox(simpleMessage({ title: undefined, message }));
   }
   const deletion: Call = newCall(
     async () => {
-      const name = found.read()?.printer.name ?? "";
+      name = found.read()?.printer.name ?? name;
       const answer = await print.changePrinter(printerId, async (_, signal) => {
         const queued = await backend.getPrintJobs({ accountId, printerId }, signal);
+        if (queued.ok) lost = queued.value;
         const deleted = await backend.deletePrinter({ accountId, printerId }, signal);
-        if (deleted.ok && queued.ok) tellOfLost(name, queued.value);
+        if (deleted.ok) tellOfLost();
         return deleted;
       });
       return answer.ok ? { ok: true, value: true } : answer;
     },
-    { tell: networkError, done: exit, effect: () => found.map((one) => (one ? undefined : true)) },
+    {
+      tell: networkError,
+      done() {
+        tellOfLost(); // only the answer was lost
+        exit();
+      },
+      effect: () => found.map((one) => (one ? undefined : true)),
+    },
   );
   return makeSimpleDialog((close) =>
     formDialog(

@@ -228,7 +228,7 @@ test("a device with a printer of its own prints every ticket in turn, and staff 
 
   write.mockRejectedValueOnce(new Error("Out of reach"));
   await expect(printOrder()).rejects.toThrow("Out of reach");
-  expect(seen.splice(0)).toEqual(["Printing failed: Out of reach"]);
+  expect(seen.splice(0)).toEqual([expect.stringMatching(/^Printing failed: Out of reach \(Order number/)]);
 
   printBackend.write({ tag: "FiscalPrinter" });
   await expect(printOrder()).rejects.toThrow("No fiscal printer configured");

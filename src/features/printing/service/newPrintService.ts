@@ -16,7 +16,6 @@ import type { PrinterForAccount } from "../../../model/printing/printer.ts";
 import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import type { MenuStore } from "../../../stores/menuStore.ts";
-import type { OrderStore } from "../../../stores/orderStore.ts";
 import type { AllOwedWork } from "../../../stores/owedWork.ts";
 import type { ServingLocationsStore } from "../../../stores/servingLocationsStore.ts";
 import type { Session } from "../../session.ts";
@@ -27,8 +26,9 @@ import type { ManagedPrintEnv } from "../dispatch/managedPrinters.ts";
 import { ShownError, showPrintingFailed, timeToRead } from "../dispatch/printErrors.ts";
 import type { OpenMessageBox, ShowFailure } from "../dispatch/printErrors.ts";
 import { startExternallyConfirmedOrdersPrintTask } from "../order/externallyConfirmed.ts";
+import type { ExternallyConfirmedEnv } from "../order/externallyConfirmed.ts";
 import type { OrderChange } from "../order/changedItems.ts";
-import { orderTitle, printOrderOnManagedPrinters, printoutConfig } from "../order/printOrder.ts";
+import { orderTitle, printOrderOnManagedPrinters, printoutConfig, withoutCancelledLines } from "../order/printOrder.ts";
 import type { OrderPrintEnv } from "../order/printOrder.ts";
 import { loadOrderPrintout } from "../printoutParts.ts";
 import type { OrderPrintRequest, PrintService } from "../printService.ts";
@@ -44,10 +44,7 @@ interface PrintServiceEnv {
   readonly staffInfo: StaffInfo;
   readonly userStorage: Storage;
   readonly owedWork: Pick<AllOwedWork, "orderChanges">;
-  readonly orderStore: Pick<
-    OrderStore,
-    "currentOrders" | "externallyInvalidatedOrders" | "initialized" | "plannedOrders"
-  >;
+  readonly orderStore: ExternallyConfirmedEnv["orderStore"];
   readonly menuStore: Pick<MenuStore, "menusFull" | "syncNow">;
   readonly servingLocationsStore: Pick<ServingLocationsStore, "servingLocations">;
   readonly timer: Timer;
@@ -120,7 +117,8 @@ function legacyPrinting({ env, staffInfo, orderEnv }: Shared): Printing {
   return {
     async printOrder(request, order, signal) {
       const { orderPrintoutDocument } = await loadOrderPrintout();
-      const document = orderPrintoutDocument(printoutConfig(orderEnv(request)), { order, mPreviousOrder: undefined });
+      const change = withoutCancelledLines({ order, mPreviousOrder: order.invalidation && order });
+      const document = orderPrintoutDocument(printoutConfig(orderEnv(request)), change);
       await printTicketWithLegacySettings(env, document, signal);
     },
     async printOrderChange() {},
@@ -201,11 +199,11 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
     return { ...env, ...request, staffInfo, servingAreas };
   };
   /** Staff hear of every failure, also of one that no box has shown. */
-  async function told(print: Promise<void>): Promise<void> {
+  async function told(title: string, print: Promise<void>): Promise<void> {
     try {
       await print;
     } catch (error) {
-      if (!(error instanceof ShownError)) showPrintingFailed(env.showFailure, error);
+      if (!(error instanceof ShownError)) showPrintingFailed(env.showFailure, error, title);
       throw error;
     }
   }
@@ -228,15 +226,16 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
     });
     startRemotePrinting(env, options, { printerStore, isOurDuty, syncEvent: printJobsSync.event });
   }
-  const printInvoice: PrintService["printInvoice"] = (...invoice) => told(printing.printInvoice(...invoice));
+  const printInvoice: PrintService["printInvoice"] = (id, invoice, ...rest) =>
+    told(invoice.title, printing.printInvoice(id, invoice, ...rest));
   exposeDebugAction("syncPrintJobs", printJobsSync.fire);
 
   return {
     performPrinterSync: printerSync.fire,
     performPrintJobsSync: printJobsSync.fire,
-    printOrderChange: (change, signal) => told(printing.printOrderChange(change, signal)),
-    printOrder: (request, order, signal) => told(printing.printOrder(request, order, signal)),
-    printReport: (report, signal) => told(printing.printReport(report, signal)),
+    printOrderChange: (change, signal) => told(orderTitle(change.new), printing.printOrderChange(change, signal)),
+    printOrder: (request, order, signal) => told(orderTitle(order), printing.printOrder(request, order, signal)),
+    printReport: (report, signal) => told(report.title, printing.printReport(report, signal)),
     printInvoice,
     mPrintInvoiceD: (id) =>
       printing.printsInvoices(id).map((isOn) => {
@@ -245,7 +244,8 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
     async printOnPrinter(id, titledDocument, signal) {
       const printerForAccount = lookupAccountPrinter(printerStore, id).read();
       if (printerForAccount) {
-        await told(printOnManagedPrinters(env, [{ printerForAccount, copies: 1, titledDocument }], signal));
+        const items = [{ printerForAccount, copies: 1, titledDocument }];
+        await told(titledDocument.title, printOnManagedPrinters(env, items, signal));
       }
     },
     legacyPrintSettings,

@@ -6,7 +6,7 @@ import type { Backend } from "../../../backend/backend.ts";
 import { backendClock } from "../../../backend/backendClock.ts";
 import { hostTimer } from "../../../core/timer.ts";
 import { addMilliseconds, nowUTCTime } from "../../../core/utcTime.ts";
-import { IntegrationId, PrinterId } from "../../../model/ids.ts";
+import { AdminUserId, IntegrationId, PrinterId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { openOwedWork } from "../../../stores/owedWork.ts";
 import type { Note, Parts } from "../../../stores/owedWork.ts";
@@ -145,13 +145,15 @@ test("an order that an integration confirms is printed once, unless it was there
   expect(tickets("kitchen")).toEqual([fresh.id, duringStart.id]);
 });
 
-test("the kitchen learns on paper that an integration has cancelled an order", async () => {
+test.each([
+  ["an integration", { tag: "CancelledByAPIIntegration", contents: IntegrationId(12) }],
+  ["support", { tag: "KorvaneAdmin", contents: AdminUserId(1) }],
+] as const)("the kitchen learns on paper that %s has cancelled an order", async (_, originator) => {
   const { cancelled, orders, initialized } = await terminal("1001");
   initialized.set(true);
   const order = confirmed(newOrder());
   orders.set([order]);
   await expect.poll(() => tickets("kitchen")).toEqual([order.id]);
-  const originator = { tag: "CancelledByAPIIntegration", contents: IntegrationId(12) } as const;
   cancelled.set([invalidateOrder(simulator.world, order, { originator, message: undefined })]);
   orders.set([]);
   await expect.poll(() => simulator.world.paper.kitchen.length).toBe(2);
@@ -172,6 +174,24 @@ test("an order that is moved to another day gets its ticket on that day, too", a
   await tick(50);
   planned.set([]);
   orders.set([moved]);
+  await expect.poll(() => tickets("kitchen")).toEqual([order.id, order.id]);
+});
+
+test("so does one that is moved while the program is closed", async () => {
+  const storage = newDeviceStorage();
+  const before = await terminal("1001", {}, {}, storage);
+  before.initialized.set(true);
+  const order = confirmed(newOrder());
+  before.orders.set([order]);
+  await expect.poll(() => tickets("kitchen")).toEqual([order.id]);
+  before.end();
+  const next = await terminal("1001", before.backend, {}, storage);
+  const moved = { ...order, requestedFulfillmentTime: addMilliseconds(nowUTCTime(), 30 * 3_600_000) };
+  next.planned.set([moved]);
+  next.initialized.set(true);
+  await tick(50);
+  next.planned.set([]);
+  next.orders.set([moved]);
   await expect.poll(() => tickets("kitchen")).toEqual([order.id, order.id]);
 });
 

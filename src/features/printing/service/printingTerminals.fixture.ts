@@ -91,7 +91,7 @@ export async function terminal(
       },
       orderStore: {
         currentOrders: orders.dynamic,
-        externallyInvalidatedOrders: cancelled.dynamic,
+        allOrders: cancelled.dynamic,
         initialized: initialized.dynamic,
         plannedOrders: planned.dynamic,
       },
