@@ -334,9 +334,11 @@ test("a question outlives its session without the button that belongs to it, unt
   const action = { label: "It is out", action() {} };
   const question = { ...simpleMessage({ title: "Order 7", message: "Is it out?" }), mAction: action };
   show(question);
-  show(simpleMessage({ title: undefined, message: "Lost" }));
+  const lost = simpleMessage({ title: undefined, message: "Lost" });
+  show(lost);
   ended.fire();
   await vi.waitFor(() => expect(dialogs()).toEqual(["Order 7Is it out?Close"]));
+  show(lost); // still so
   show(question);
   await vi.waitFor(() => expect(dialogs()).toEqual(["LostClose"]));
   await vi.waitFor(() => expect(document.querySelector("[aria-disabled]")).toBeNull());

@@ -1,5 +1,7 @@
 import { constDyn } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
+import { neverEvent } from "../fennic/event.ts";
+import type { Event } from "../fennic/event.ts";
 import type { RestaurantId } from "../model/ids.ts";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
 import type { AlertStore } from "../stores/alertStore.ts";
@@ -22,6 +24,8 @@ export interface GlobalInfo {
   readonly externallyInvalidatedOrders: Dynamic<readonly OrderInfo[]>;
   readonly dismissIncomingOrderNotification: () => void;
   readonly dismissExternallyRejectedOrderNotification: () => void;
+  /** A banner, a call or a notification leads away from what staff are doing. */
+  readonly ledAway: Event<void>;
   readonly goToIncomingOrders: () => void;
   /** Absent for cooks, who see of orders only their dishes. */
   readonly goToExternallyRejectedOrders: (() => void) | undefined;
@@ -47,6 +51,7 @@ export const emptyGlobalInfo: GlobalInfo = {
   externallyInvalidatedOrders: constDyn([]),
   dismissIncomingOrderNotification: nothing,
   dismissExternallyRejectedOrderNotification: nothing,
+  ledAway: neverEvent,
   goToIncomingOrders: nothing,
   goToExternallyRejectedOrders: nothing,
   goToDashboard: nothing,

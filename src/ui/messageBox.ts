@@ -92,18 +92,18 @@ export function messageBox(sessionEnded: Event<void> = neverEvent): (message: Me
       });
     }),
   );
-  // What their second buttons do belongs to the session that has ended.
-  subscribeEvent(
-    () => waiting.modify((all) => all.map((one) => (one.mAction ? { ...one, mAction: undefined } : one))),
-    sessionEnded,
-  );
+  let earlier: readonly Message[] = []; // of sessions that have ended: the next one may have the same to say
+  subscribeEvent(() => {
+    // What their second buttons do belongs to the session that has ended.
+    waiting.modify((all) => all.map((one) => (one.mAction ? { ...one, mAction: undefined } : one)));
+    earlier = waiting.read();
+  }, sessionEnded);
   return (message) =>
     waiting.modify((all) => {
       const unread = message.joins ? all.find(({ joins }) => joins) : undefined;
-      /** By the session before, whose question it was, too. */
-      const isAskedAgain = (one: Message): boolean =>
-        !one.mAction && !!message.mAction && one.title === message.title && one.message === message.message;
-      if (!unread) return [...all.filter((one) => !isAskedAgain(one)), { ...message }]; // others may come twice
+      const isToldAgain = (one: Message): boolean =>
+        earlier.includes(one) && one.title === message.title && one.message === message.message;
+      if (!unread) return [...all.filter((one) => !isToldAgain(one)), { ...message }]; // others may come twice
       return all.map((one) => (one === unread ? { ...one, message: `${one.message}\n${message.message}` } : one));
     });
 }

@@ -6,7 +6,9 @@ import { addMilliseconds, UTCTime } from "../../core/utcTime.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { newRootEvent } from "../../fennic/event.ts";
 import { newRef } from "../../fennic/ref.ts";
+import { RestaurantId } from "../../model/ids.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import type { RestaurantPhoneCall } from "../../model/orders/phoneCall.ts";
 import { emptyOrderStore } from "../../stores/orderStore.ts";
 import { testOrder } from "../../stores/scriptedLiveData.fixture.ts";
 import { emptyGlobalInfo } from "../../ui/globalInfo.ts";
@@ -25,6 +27,7 @@ function start(userStorage = memoryStorage(), tillLoaded = Promise.resolve(), is
   const currentTime = newRef(noon);
   const arrival = newRootEvent<readonly OrderInfo[]>();
   const visited: Route[] = [];
+  const openMessageBox = vi.fn<GlobalInfoEnv["openMessageBox"]>();
   const route = newRef<Route>({ tag: "IncomingOrderList" });
   const go = (route: Route): void => void visited.push(route);
   const env: GlobalInfoEnv = {
@@ -48,6 +51,8 @@ function start(userStorage = memoryStorage(), tillLoaded = Promise.resolve(), is
       shouldDisplayBackButton: constDyn(true),
     }),
     newIncomingOrders: arrival.event,
+    ledAway: newRootEvent(),
+    openMessageBox,
     userStorage,
     currentTime: currentTime.dynamic,
     drawerOpened: constDyn(false),
@@ -55,7 +60,7 @@ function start(userStorage = memoryStorage(), tillLoaded = Promise.resolve(), is
     loadTill: () => tillLoaded,
   };
   const [info] = runCleanupScope(() => makeGlobalInfo(env));
-  return { info, incoming, cancelled, currentTime, arrive: arrival.fire, route, visited, userStorage };
+  return { info, openMessageBox, incoming, cancelled, currentTime, arrive: arrival.fire, route, visited, userStorage };
 }
 
 test("new orders show until somebody puts them off, and again with the next one", () => {
@@ -116,11 +121,12 @@ test("a call is taken once the till's script is there: the till knows the caller
   await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce());
 });
 
-test("a call that is taken late doesn't open over the order that staff have begun for it meanwhile", async () => {
-  const { info, route } = start();
+test("a call that is taken late doesn't open over the order that staff have begun meanwhile, and names the caller", async () => {
+  const { info, openMessageBox, route } = start();
   const opened = vi.fn<() => void>();
-  info.phoneCallsStore.claimPhoneCall(unexpected("the call"), opened);
-  route.write({ tag: "NewOrder", fulfillmentMethod: "Delivery", mRestaurantId: undefined });
-  await new Promise((resolve) => setTimeout(resolve));
+  const call = { phoneNumber: "512100201", userFullname: "Ela" } as RestaurantPhoneCall;
+  info.phoneCallsStore.claimPhoneCall(call, opened);
+  route.write({ tag: "NewPhoneOrder", mode: "Delivery", restaurantId: RestaurantId(42) });
+  await vi.waitFor(() => expect(openMessageBox.mock.calls).toMatchObject([[{ title: "Ela", message: "512100201" }]]));
   expect(opened).not.toHaveBeenCalled();
 });

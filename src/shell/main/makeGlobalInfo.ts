@@ -4,7 +4,7 @@ import { addMilliseconds } from "../../core/utcTime.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import { combine } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
-import type { Event } from "../../fennic/event.ts";
+import type { Event, RootEvent } from "../../fennic/event.ts";
 import { persistentRef } from "../../fennic/persistent.ts";
 import { newRefWithUpdates } from "../../fennic/ref.ts";
 import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
@@ -14,8 +14,10 @@ import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import { userItems } from "../../model/storedItems.ts";
 import type { Stores } from "../../stores/newStores.ts";
 import type { GlobalInfo } from "../../ui/globalInfo.ts";
+import { simpleMessage } from "../../ui/messageBox.ts";
 import type { Route } from "../routes/route.ts";
 import type { Router } from "../routes/router.ts";
+import type { MainModeEnv } from "./main.ts";
 
 type UsedStores = Pick<Stores, "orderStore" | "upgradeStore" | "alertStore" | "phoneCallsStore" | "mErrorD">;
 export interface GlobalInfoEnv {
@@ -23,6 +25,8 @@ export interface GlobalInfoEnv {
   readonly stores: UsedStores;
   readonly router: Router<Route>;
   readonly newIncomingOrders: Event<readonly OrderInfo[]>;
+  readonly ledAway: RootEvent<void>;
+  readonly openMessageBox: MainModeEnv["openMessageBox"];
   readonly userStorage: Storage;
   readonly currentTime: Dynamic<UTCTime>;
   readonly drawerOpened: Dynamic<boolean>;
@@ -52,17 +56,19 @@ function cancelledOrders({ stores, userStorage, currentTime }: GlobalInfoEnv) {
   return { shown, dismiss };
 }
 
+const newOrders: readonly Route["tag"][] = ["NewDineInOrder", "NewOrder", "NewPhoneOrder"];
 /** The till sees a call that has been taken only in the moment in which it opens: its script must be there by then. */
-function callsForTill({ loadTill, router, stores }: GlobalInfoEnv): GlobalInfo["phoneCallsStore"] {
+function callsForTill({ loadTill, openMessageBox, router, stores }: GlobalInfoEnv): GlobalInfo["phoneCallsStore"] {
   const { claimPhoneCall } = stores.phoneCallsStore;
   return {
     ...stores.phoneCallsStore,
     claimPhoneCall(call, effect) {
       const before = router.currentRoute.read();
-      /** Who has waited long for an answer has begun the order by hand: it would be lost. */
+      /** Who has waited long for an answer has begun another order, or this one by hand: that would be lost. */
       function openTill(): void {
         const now = router.currentRoute.read();
-        if (now === before || (now.tag !== "NewOrder" && now.tag !== "NewDineInOrder")) effect();
+        if (now === before || !newOrders.includes(now.tag)) return effect();
+        openMessageBox(simpleMessage({ title: call.userFullname, message: call.phoneNumber }));
       }
       startTask(async () => {
         await loadTill().catch(reportUncaught);
@@ -76,7 +82,10 @@ function callsForTill({ loadTill, router, stores }: GlobalInfoEnv): GlobalInfo["
 export function makeGlobalInfo(env: GlobalInfoEnv): GlobalInfo {
   const { staffInfo, stores, router, openMenu } = env;
   const { incomingOrders } = stores.orderStore;
-  const { navigateForward, navigateLateral } = router;
+  function lead(navigate: (route: Route) => void, route: Route): void {
+    env.ledAway.fire();
+    navigate(route);
+  }
   const isWanted = newRefWithUpdates(
     incomingOrders.read().length > 0,
     env.newIncomingOrders.map(() => () => true),
@@ -85,7 +94,7 @@ export function makeGlobalInfo(env: GlobalInfoEnv): GlobalInfo {
   const goTo = (orders: readonly OrderInfo[], list: Route): void => {
     const [first, ...others] = orders;
     const isOnlyOne = first !== undefined && others.length === 0;
-    navigateForward(isOnlyOne ? { tag: "IncomingOrderDetails", ...toOrderCompoundId(first) } : list);
+    lead(router.navigateForward, isOnlyOne ? { tag: "IncomingOrderDetails", ...toOrderCompoundId(first) } : list);
   };
   return {
     incomingOrdersNotification: combine(
@@ -97,13 +106,14 @@ export function makeGlobalInfo(env: GlobalInfoEnv): GlobalInfo {
     externallyInvalidatedOrders: cancelled.shown,
     dismissIncomingOrderNotification: () => isWanted.write(false),
     dismissExternallyRejectedOrderNotification: cancelled.dismiss,
+    ledAway: env.ledAway.event,
     goToIncomingOrders: () => goTo(incomingOrders.read(), { tag: "IncomingOrderList" }),
     goToExternallyRejectedOrders: staffInfo.isOrderManager
       ? () => goTo(cancelled.shown.read(), { tag: "CancelledOrders" })
       : undefined,
-    goToDashboard: () => navigateLateral({ tag: "Dashboard" }),
-    goToNewPhoneOrder: (order) => navigateLateral({ tag: "NewPhoneOrder", ...order }),
-    goToReportError: () => navigateLateral({ tag: "ReportError" }),
+    goToDashboard: () => router.navigateLateral({ tag: "Dashboard" }),
+    goToNewPhoneOrder: (order) => lead(router.navigateLateral, { tag: "NewPhoneOrder", ...order }),
+    goToReportError: () => lead(router.navigateLateral, { tag: "ReportError" }),
     navigationIsOpen: env.drawerOpened,
     navigationButtonToDisplay: router.shouldDisplayBackButton.map((isBack) => (isBack ? "BackButton" : "MenuButton")),
     goBack: router.back,

@@ -31,6 +31,7 @@ import { refreshDynOn } from "../../fennic/dom/dynWidget.ts";
 import { constDyn, forEachDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { leftmost, newRootEvent, subscribeEvent } from "../../fennic/event.ts";
+import type { RootEvent } from "../../fennic/event.ts";
 import { persistentRef } from "../../fennic/persistent.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { Ref } from "../../fennic/ref.ts";
@@ -165,6 +166,7 @@ interface Running {
   readonly router: Router<Route>;
   readonly trackEvent: TrackEvent;
   readonly enableSounds: Dynamic<boolean>;
+  readonly ledAway: RootEvent<void>;
 }
 
 /** Renews what push messages name, and everything for a test driver outside. */
@@ -195,16 +197,20 @@ const isKitchenTerminal = (staffInfo: StaffInfo): boolean =>
 
 /** Rings for new orders, at the counter and in the kitchen. */
 function announceOrders({ staffInfo, device }: MainModeEnv, running: Running): void {
-  const { stores, router, trackEvent, enableSounds } = running;
+  const { enableSounds, ledAway, router, stores, trackEvent } = running;
   const { orderStore, kdsSettingsStore, menuStore } = stores;
+  function leadTo(route: Route): void {
+    ledAway.fire();
+    router.navigateReplace(route);
+  }
   if (staffInfo.isOrderManager) {
     runIncomingOrderNotifications({
       orderStore,
       device,
       trackEvent,
       enableSounds,
-      goToIncomingOrders: () => router.navigateReplace({ tag: "IncomingOrderList" }),
-      goToIncomingOrderDetails: (order) => router.navigateReplace({ tag: "IncomingOrderDetails", ...order }),
+      goToIncomingOrders: () => leadTo({ tag: "IncomingOrderList" }),
+      goToIncomingOrderDetails: (order) => leadTo({ tag: "IncomingOrderDetails", ...order }),
     });
   }
   if (isKitchenTerminal(staffInfo)) {
@@ -285,7 +291,6 @@ export function startServices(env: MainModeEnv) {
     ...env,
     fiscalizationSettings,
     now,
-    openMessageBox,
     print,
     timer: hostTimer,
   });
@@ -299,7 +304,8 @@ export function startServices(env: MainModeEnv) {
   const vekCaller = initVekCaller({ device, storage: userStorage, backend, restaurants });
 
   forEachDyn((route) => trackEvent("vek:change_route", [["route", Route.show(route)]]), router.currentRoute);
-  const running: Running = { stores, print, router, trackEvent, enableSounds: enableSounds.dynamic };
+  const ledAway = newRootEvent<void>();
+  const running: Running = { stores, print, router, trackEvent, enableSounds: enableSounds.dynamic, ledAway };
   renewOnRequest(env, running);
   announceOrders(env, running);
   const newIncomingOrders = noteOrderStages({ ...stores, now }, trackEvent);
@@ -311,6 +317,8 @@ export function startServices(env: MainModeEnv) {
     stores,
     router,
     newIncomingOrders,
+    ledAway,
+    openMessageBox,
     userStorage,
     currentTime,
     drawerOpened: drawerOpened.dynamic,

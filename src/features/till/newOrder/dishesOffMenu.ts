@@ -1,9 +1,8 @@
 import { equal } from "../../../core/schema.ts";
-import { CartLineId } from "../../cart/cart.ts";
 import type { CartState, StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem } from "../../../model/checkout/draftItems.ts";
-import { CustomProductKey } from "../../../model/menu/cartKeys.ts";
+import { CustomProductKey, ProductKey } from "../../../model/menu/cartKeys.ts";
 import type { ItemInfo, ModifierDescription, ParameterDescription } from "../../../model/orders/item.ts";
 import { orderLines } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
@@ -39,8 +38,12 @@ interface PlacedOrder {
 }
 
 type Lines = readonly StoredCartItem[];
-const isSameLine = (a: StoredCartItem, b: StoredCartItem): boolean =>
-  a.checkoutTrackingItem?.trackingId === b.checkoutTrackingItem?.trackingId && equal(CartLineId, a, b);
+/** Each line that is put into a cart has a number of its own, also once its dish is off the menu and called otherwise. */
+export function isSameLine(a: StoredCartItem, b: StoredCartItem): boolean {
+  const number = a.checkoutTrackingItem?.trackingId;
+  if (number !== b.checkoutTrackingItem?.trackingId) return false;
+  return number !== undefined || (a.note === b.note && equal(ProductKey, a.key, b.key));
+}
 
 /** The cart with what is off the menu as it was ordered, if it was. */
 export function withDishesAsOrdered(

@@ -13,10 +13,12 @@ import { PromotionId } from "../../../model/ids.ts";
 import type { PaymentMethod } from "../../../model/orders/payment.ts";
 import { orderDraftItems, userItems } from "../../../model/storedItems.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
+import type { Session } from "../../session.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { isUndone, mergedLines, openEditedOrder } from "./editedOrder.ts";
 import { dropAbandonedChange, openDraft } from "./orderDraft.ts";
 import type { OpenDraft } from "./orderDraft.ts";
+import { numbered } from "./placedOrders.ts";
 
 /** So many of a dish, put into the cart as its line of that number. */
 const line = (name: string, quantity: number, number: number): StoredCartItem => ({
@@ -29,17 +31,16 @@ const [soup, twoSoups] = [line("Soup", 1, 1), line("Soup", 2, 1)];
 const tea = (number: number) => line("Tea", 1, number);
 type Lines = readonly StoredCartItem[];
 
-test.each<readonly [string, now: Lines, own: Lines, wasSent: boolean, merged: readonly string[]]>([
-  ["nobody else was there", [soup], [soup, tea(2)], false, ["1 Soup", "1 Tea"]],
-  ["a colleague adds the same dish", [soup, tea(3)], [soup, tea(2)], false, ["1 Soup", "2 Tea"]],
-  ["a colleague adds another one", [soup, tea(3)], [twoSoups], false, ["1 Tea", "2 Soup"]],
-  ["a colleague brings one more", [twoSoups], [soup], false, ["2 Soup"]],
-  ["both bring one more", [twoSoups], [twoSoups], false, ["3 Soup"]],
-  ["a colleague takes it away", [], [soup, tea(2)], false, ["1 Tea"]],
-  ["only the answer is missing", [twoSoups, tea(2)], [twoSoups, tea(2)], true, ["2 Soup", "1 Tea"]],
-])("two at one order: %s", (_, now, own, wasSent, merged) => {
+test.each<readonly [string, now: Lines, own: Lines, merged: readonly string[]]>([
+  ["nobody else was there", [soup], [soup, tea(2)], ["1 Soup", "1 Tea"]],
+  ["a colleague adds the same dish", [soup, tea(3)], [soup, tea(2)], ["1 Soup", "2 Tea"]],
+  ["a colleague adds another one", [soup, tea(3)], [twoSoups], ["1 Tea", "2 Soup"]],
+  ["a colleague brings one more", [twoSoups], [soup], ["2 Soup"]],
+  ["both bring one more", [twoSoups], [twoSoups], ["3 Soup"]],
+  ["a colleague takes it away", [], [soup, tea(2)], ["1 Tea"]],
+])("two at one order: %s", (_, now, own, merged) => {
   const nameOf = ({ key }: StoredCartItem) => (key.contents as { readonly name: string }).name;
-  expect(mergedLines([soup], now, own, wasSent).map((one) => `${one.quantity} ${nameOf(one)}`)).toEqual(merged);
+  expect(mergedLines([soup], now, own).map((one) => `${one.quantity} ${nameOf(one)}`)).toEqual(merged);
 });
 
 const pizza = (name: string, quantity: number): Lines => [line(name, quantity, 1)];
@@ -49,7 +50,7 @@ test.each<readonly [string, now: Lines, own: Lines, merged: readonly number[]]>(
   ["a colleague takes it away", [], pizza("Pizza, 32 cm", 2), []],
   ["staff have taken it away", pizza("Pizza, 32 cm", 2), [], []],
 ])("two at one order with a dish that has left the menu, and is typed in since: %s", (_, now, own, merged) => {
-  expect(mergedLines(pizza("Pizza", 2), now, own, false).map(({ quantity }) => quantity)).toEqual(merged);
+  expect(mergedLines(pizza("Pizza", 2), now, own).map(({ quantity }) => quantity)).toEqual(merged);
 });
 
 const cartState = (...items: Lines): CartState => ({
@@ -101,6 +102,44 @@ test.each([
   await clock.pass(10_000);
   expect(userStorage.getRawItem(userItems.editedOrder.key)?.includes("Jan") ?? false).toBe(isKept);
   end();
+});
+
+test("dishes that staff add to a change whose answer got lost don't come twice", () => {
+  const userStorage = memoryStorage();
+  const sent = numbered(cart(twoSoups, tea(2)));
+  const owed: unknown[] = [];
+  const owedWork = { placements: { all: () => owed } } as unknown as Session["owedWork"];
+  const open = (draft: OrderDraft) =>
+    openDraft(openEditedOrder(testSession({ owedWork, userStorage }), { draft, orderInfo: testOrder(1) }).storage);
+  const [threeSoups, twoTeas] = [line("Soup", 3, 1), line("Tea", 2, 2)];
+  const { storage } = open(cart(soup));
+  owed.push({ id: "1", since: 0, work: { drafts: [sent, cart(soup)], old: testOrder(1) } });
+  writeStorageItem(orderDraftItems.cartState, storage, cartState(threeSoups, twoTeas));
+  const now = open(sent).read();
+  expect(readDraftItem(now, "cartState")!.items).toEqual([threeSoups, twoTeas]);
+  expect(readDraftItem(now, "changes")).toEqual(readDraftItem(sent, "changes")); // staff have seen what they sent
+});
+
+test("a dish of a change that was under way when staff came back isn't taken away with its arrival", () => {
+  const userStorage = memoryStorage();
+  const sent = numbered(cart(soup, tea(2)));
+  const work = { drafts: [sent, cart(soup)], old: testOrder(1) };
+  const owedWork = { placements: { all: () => [{ id: "1", since: 0, work }] } } as unknown as Session["owedWork"];
+  const open = (draft: OrderDraft) =>
+    openDraft(openEditedOrder(testSession({ owedWork, userStorage }), { draft, orderInfo: testOrder(1) }).storage);
+  writeStorageItem(orderDraftItems.cartState, open(cart(soup)).storage, cartState(soup, tea(3)));
+  const { items } = readDraftItem(open(sent).read(), "cartState")!;
+  expect(items.map(({ quantity }) => quantity)).toEqual([1, 2]);
+});
+
+test("the answer to an earlier visit takes nothing from those who have come back to the order", () => {
+  const userStorage = memoryStorage();
+  const open = () => openEditedOrder(testSession({ userStorage }), { draft: cart(soup), orderInfo: testOrder(1) });
+  const first = openDraft(open().storage);
+  writeStorageItem(orderDraftItems.cartState, first.storage, cartState(twoSoups));
+  writeStorageItem(orderDraftItems.cartState, openDraft(open().storage).storage, cartState(twoSoups, tea(2)));
+  first.close();
+  expect(readDraftItem(openDraft(open().storage).read(), "cartState")!.items).toEqual([twoSoups, tea(2)]);
 });
 
 test("an order is paid as its page says, also when that changes while staff are at it, unless they choose otherwise", () => {

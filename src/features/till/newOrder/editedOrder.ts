@@ -1,6 +1,7 @@
 import { equal, isObject, optional } from "../../../core/schema.ts";
 import { readStorageItemMaybe, removeStorageItem } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
+import type { UUID } from "../../../core/uuid.ts";
 import { storeOrLog } from "../../../fennic/persistent.ts";
 import type { CartState, StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
@@ -12,32 +13,25 @@ import { userItems } from "../../../model/storedItems.ts";
 import { CartLineId } from "../../cart/cart.ts";
 import type { Session } from "../../session.ts";
 import type { OrderWithDraft } from "../orderWithDraft.ts";
+import { isSameLine } from "./dishesOffMenu.ts";
 import { draftParentOf, longestChange, readStoredDraft } from "./orderDraft.ts";
-import { orderEntries } from "./placedOrders.ts";
+import { isSameDraft, orderEntries } from "./placedOrders.ts";
 
 // Two at one order
 
 type Lines = readonly StoredCartItem[];
 const cartOf = (draft: OrderDraft = null): CartState | undefined => readDraftItem(draft, "cartState");
-/** Each line that is put into a cart has a number of its own, also once its dish is off the menu and called otherwise. */
-function isSameLine(a: StoredCartItem, b: StoredCartItem): boolean {
-  const number = a.checkoutTrackingItem?.trackingId;
-  return number === b.checkoutTrackingItem?.trackingId && (number !== undefined || equal(CartLineId, a, b));
-}
 const quantityIn = (lines: Lines, line: StoredCartItem): number =>
   lines.find((one) => isSameLine(one, line))?.quantity ?? 0;
 
-/**
- * The own cart with what has come into the stored one since, and without what has gone from it. The stored one may have the
- * own changes already when these were sent and never answered.
- */
-export function mergedLines(before: Lines, now: Lines, own: Lines, mayHaveArrived: boolean): Lines {
+/** The own cart with what has come into the stored one since, and without what has gone from it. */
+export function mergedLines(before: Lines, now: Lines, own: Lines): Lines {
   const gone = before.filter((line) => quantityIn(now, line) === 0);
   return [...now, ...gone].reduce((merged, line) => {
     const present = quantityIn(now, line);
     const more = present - quantityIn(before, line);
     const isOnce = more < 0 || more === present; // no dish is taken away twice, and what both have anew is the same
-    const isOwnChange = present === quantityIn(own, line) && (mayHaveArrived || isOnce);
+    const isOwnChange = present === quantityIn(own, line) && isOnce;
     if (more === 0 || isOwnChange) return merged;
     const isSame = (one: StoredCartItem): boolean => isSameLine(one, line) || equal(CartLineId, one, line);
     if (!merged.some(isSame)) return more > 0 ? [{ ...line, quantity: more }, ...merged] : merged;
@@ -88,15 +82,21 @@ function asOnItsPage(draft: OrderDraft | undefined, { paymentMethod, vatId }: Or
   return withDraftItem(withDraftItem(draft, "paymentMethod", paymentMethod), "vatId", vatId);
 }
 
-/** The order as the backend has it now, with what staff have changed since they opened it. */
+const changesOf = (draft: OrderDraft = null): readonly UUID[] => readDraftItem(draft, "changes") ?? [];
+/** What staff have gone on from: their last change that arrived without an answer, else the order as they opened it. */
+function startOf(loaded: OrderDraft | undefined, now: OrderDraft | undefined, sent: readonly OrderDraft[]) {
+  const arrived = changesOf(now).filter((number) => !changesOf(loaded).includes(number));
+  return sent.find((draft) => arrived.includes(changesOf(draft).at(-1)!)) ?? loaded;
+}
+
+/** The order as the backend has it now, with what staff have changed since. */
 function withOwnChanges(
   now: OrderDraft | undefined,
-  { draft: own, loaded }: EditedDraft,
-  mayHaveArrived: boolean,
+  { draft: own, loaded }: Pick<EditedDraft, "draft" | "loaded">,
 ): OrderDraft {
   const [present, before] = [entriesOf(now), entriesOf(loaded)];
   const changed = Object.entries(entriesOf(own)).filter(
-    ([key, value]) => !(key in present) || (key in before && before[key] !== value),
+    ([key, value]) => key !== "changes" && (!(key in present) || (key in before && before[key] !== value)),
   );
   const merged = { ...present, ...Object.fromEntries(changed) };
   const ownCart = cartOf(own);
@@ -111,7 +111,7 @@ function withOwnChanges(
     couponCode: holderOf("couponCode").couponCode,
     extraDiscount: holderOf("extraDiscount").extraDiscount,
     promotionalItems: holderOf("promotionalItems").promotionalItems,
-    items: mergedLines(cartBefore?.items ?? [], cartNow.items, ownCart.items, mayHaveArrived),
+    items: mergedLines(cartBefore?.items ?? [], cartNow.items, ownCart.items),
   });
 }
 
@@ -137,15 +137,24 @@ export function openEditedOrder(
   const loaded = asOnItsPage(kept, orderInfo);
   const stored = readStorageItemMaybe(item, userStorage);
   const isUnfinished = stored?.orderId === orderId && Math.abs(now() - stored.since) < longestChange;
-  const mayHaveArrived = owedWork.placements.all().some(({ work }) => work.old?.id === orderId);
-  const parent = draftParentOf(isUnfinished ? withOwnChanges(loaded, stored, mayHaveArrived) : loaded);
+  const sent = owedWork.placements.all().flatMap(({ work }) => (work.old?.id === orderId ? work.drafts : []));
+  // What was under way before isn't in this cart.
+  const known = isUnfinished ? changesOf(stored.loaded) : sent.flatMap(changesOf);
+  const begun = loaded && withDraftItem(loaded, "changes", [...changesOf(loaded), ...known]);
+  const parent = draftParentOf(
+    isUnfinished ? withOwnChanges(loaded, { draft: stored.draft, loaded: startOf(stored.loaded, kept, sent) }) : loaded,
+  );
+  let own = stored?.orderId === orderId ? stored.draft : null;
+  /** Unless staff have come back to the order since, and go on with it. */
   const forget = (): void => {
-    if (readStorageItemMaybe(item, userStorage)?.orderId === orderId) removeStorageItem(item, userStorage);
+    const held = readStorageItemMaybe(item, userStorage);
+    if (held?.orderId === orderId && isSameDraft(held.draft, own)) removeStorageItem(item, userStorage);
   };
   const pause = parent.onModification(() => {
     const draft = readStoredDraft(parent);
-    if (draft === null) forget();
-    else storeOrLog(item, userStorage, { draft, loaded, orderId, since: now() });
+    if (draft === null) return forget();
+    own = draft;
+    storeOrLog(item, userStorage, { draft, loaded: begun, orderId, since: now() });
   });
   return {
     storage: parent,

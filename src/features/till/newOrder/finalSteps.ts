@@ -1,4 +1,5 @@
 import { onCleanup } from "../../../core/environment.ts";
+import { readStorageItemMaybe } from "../../../core/storage.ts";
 import { scopedTasks, startInBackground } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
 import { newTimeTrace } from "../../../core/timeTrace.ts";
@@ -10,6 +11,7 @@ import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { userItems } from "../../../model/storedItems.ts";
 import { tableName } from "../../../model/orders/orderTexts.ts";
 import type { Owed } from "../../../stores/owedWork.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
@@ -63,7 +65,7 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
   /** What staff have added since waits for their accept, wherever they have been meanwhile. */
   function forget({ draft: placed }: PlacedOrder): void {
     const own = draft.read();
-    if (isSameDraft(placed, own) || !areOfOneCart(placed, own)) draft.clear();
+    if (isSameDraft(placed, own) || lineNumbers(own).length === 0) draft.clear();
   }
   /** Leads to the order once it is there. What staff have changed since waits for their accept. */
   function lookOut(arriving: Promise<PlacedOrder>): void {
@@ -82,7 +84,7 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
   function tellFailure(reason?: PlainKey): void {
     const message = reason ?? "views.incomingOrderDetails.confirmationFailed";
     const sent = last;
-    // A new order waits in the till, unless the next customer's has taken its place. What was added to a placed one is gone.
+    // A new order waits in the till, unless the next customer's has taken its place. What was added to a placed one is never there.
     const isInTill = !old && areOfOneCart(readStoredDraft(env.userStorage), draft.read());
     if (!sent || isInTill) return showMessage(translateText(message));
     const { customer, fulfillmentMethod: method } = sent.request.checkoutRequest;
@@ -119,7 +121,12 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
       finish(error.order);
     },
     tell(error) {
-      if (error.tag === "OrderChanged") return tellFailure(error.reason);
+      if (error.tag === "OrderChanged") {
+        // Only whom a banner has led away finds the change there, to accept it again.
+        const isKept = readStorageItemMaybe(userItems.editedOrder, env.userStorage)?.orderId === old?.id;
+        const isGone = old && !isKept && error.reason === "views.newOrder.orderChanged";
+        return tellFailure(isGone ? "views.newOrder.changeUndone" : error.reason);
+      }
       if (error.tag === "PinRefused") return tellFailure("views.newOrder.authorizationFailed");
       if (error.tag !== "Unanswered") return tellFailure();
       lookOut(error.arrival);

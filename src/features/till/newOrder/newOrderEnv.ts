@@ -32,7 +32,7 @@ type OfSession =
 /**
  * What the order screen is built from. A pane reads what is dynamic, copies nothing, and changes things through the functions
  * and refs that it is given. Another menu builds the screen anew; what must outlive that is made with the visit: `draft`,
- * `isBusy`, `selectedSection`, `firstBuild`.
+ * `isBusy`, `isTimeKept`, `selectedSection`, `firstBuild`.
  */
 export interface NewOrderEnv extends PlacementEnv, Pick<Session, OfSession> {
   readonly restaurant: RestaurantInfo;

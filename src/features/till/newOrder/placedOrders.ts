@@ -1,3 +1,5 @@
+import { sameItems } from "../../../core/arrays.ts";
+import { withTimeout } from "../../../core/timer.ts";
 import { generateUUID } from "../../../core/uuid.ts";
 import type { UUID } from "../../../core/uuid.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
@@ -93,16 +95,18 @@ export async function shownOrders(
 }
 
 /** Waits until the live data show what was sent. */
-export async function orderOnceShown(env: SearchEnv, sent: SentOrder, signal: AbortSignal): Promise<PlacedOrder> {
+export async function orderOnceShown(
+  env: SearchEnv & Pick<Session, "timer">,
+  sent: SentOrder,
+  signal: AbortSignal,
+): Promise<PlacedOrder> {
   const { allOrders } = env.orderStore;
   const others = new Set<string>();
   for (;;) {
     const orders = allOrders.read();
     const [found] = await shownOrders(env, sent, signal, others);
     if (found) return found;
-    await untilJust(
-      allOrders.map((now) => now !== orders || undefined),
-      signal,
-    );
+    const changed = allOrders.map((now) => !sameItems(now, orders) || undefined);
+    await withTimeout(env.timer, 10_000, (inTime) => untilJust(changed, inTime), signal); // a look may have got no answer
   }
 }

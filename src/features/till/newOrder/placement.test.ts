@@ -344,6 +344,20 @@ test("when a closed window's change arrives after another window's, the kitchen 
   expect(dishes).toEqual([1, 1]);
 });
 
+test("an order that has arrived is found though the first look at it gets no answer", async () => {
+  const restaurant = openRestaurant();
+  const { backend, clock, place, placePhoneOrder, printOrder } = restaurant;
+  const getOrderDraft = vi.fn<Backend["getOrderDraft"]>(backend.getOrderDraft);
+  getOrderDraft.mockResolvedValueOnce({ ok: false, error: "No answer" });
+  const { send } = await openTill({ ...restaurant, backend: { ...backend, getOrderDraft } });
+  placePhoneOrder.mockImplementationOnce(async (request) => (place(request), lost));
+  await send(draftOf(1));
+  await settled();
+  expect(printOrder).not.toHaveBeenCalled();
+  await clock.pass(10_000);
+  expect(printOrder).toHaveBeenCalledOnce();
+});
+
 test("staff who come back to the cart of an order on its way change that order", async () => {
   const { env, firstCart, orders, placePhoneOrder } = await openTill();
   for (const draft of [draftOf(1), draftOf(1, 2)]) {

@@ -202,8 +202,8 @@ async function changeSince(
   const now = stored.value;
   const obstacle = obstacleTo("edit", env, now);
   const because = (reason: PlainKey): ChangeSince => ({ reason, isLocked: obstacle !== undefined });
-  if (isArchived(now) && !isArchived(old)) return because("views.newOrder.orderFinished");
   if (obstacle) return because(obstacle);
+  if (isArchived(now) && !isArchived(old)) return because("views.newOrder.orderFinished");
   const { invoiceInfo, paymentMethod, vatId } = now;
   const isSame = paymentMethod === old.paymentMethod && vatId === old.vatId && (!!old.invoiceInfo || !invoiceInfo);
   return isSame && isOneOf(drafts, kept.value ?? null) ? undefined : because("views.newOrder.orderChanged");

@@ -83,6 +83,7 @@ function open(
   const userStorage = storage ?? memoryStorage();
   if (!storage) userStorage.setRawItem(userItems.draftOrder.key, JSON.stringify(draft));
   const held = {
+    answered: Promise.resolve(),
     checked: Promise.resolve(),
     draft,
     hangs: false,
@@ -119,6 +120,7 @@ function open(
           return { ok: false, error: { tag: "RPCError", contents: { code: 2, message: "" } } };
         }
         const value = check(checkoutRequest);
+        await held.answered;
         done.push(value.tag);
         return { ok: true, value };
       },
@@ -439,16 +441,45 @@ test("what has been added to a placed order is still there once another table is
 });
 
 test("what has been added to a placed order is still there for those whom a banner has led away", async () => {
-  const goToIncomingOrders = vi.fn<() => void>();
-  const info = { goToIncomingOrders, incomingOrders: constDyn([unbilled]), incomingOrdersNotification: constDyn(true) };
-  const { leave, userStorage: storage } = open(change, { info });
+  const ledAway = newRootEvent<void>();
+  const { leave, userStorage: storage } = open(change, { info: { ledAway: ledAway.event } });
   await vi.waitFor(() => press(".tilesmenu__products .tilesgrid__tile"));
   const chosen = dishNames();
-  pressId("IncomingOrdersBanner.handleNow");
-  expect(goToIncomingOrders).toHaveBeenCalledOnce();
+  ledAway.fire();
   leave();
-  open(change, { storage });
+  const { leave: leaveAgain } = open(change, { storage });
   await vi.waitFor(() => expect(dishNames()).toEqual(chosen));
+  leaveAgain();
+});
+
+test("what was accepted before a banner led away isn't there to be accepted again", async () => {
+  const ledAway = newRootEvent<void>();
+  const { done, held, leave, userStorage: storage } = open(change, { info: { ledAway: ledAway.event } });
+  await vi.waitFor(() => press(".tilesmenu__products .tilesgrid__tile"));
+  let answer = (): void => {};
+  held.answered = new Promise((resolve) => (answer = resolve));
+  pressId("NewOrder.accept");
+  await choose("asap");
+  ledAway.fire();
+  leave();
+  answer();
+  await vi.waitFor(() => expect(done).toEqual(["CheckoutSuccess"]));
+  await vi.waitFor(() => expect(storage.getRawItem(userItems.editedOrder.key)).toBe(undefined));
+});
+
+test("an order that was accepted at another table than its dishes were entered for leaves nothing in the till", async () => {
+  const at = (number: number): NewOrderInitMode => ({ tag: "InitNewDineInOrder", ...tableMode(number) });
+  const { allOrders, clock, done, held, leave, userStorage } = open(at(6));
+  const question = await dialogOpened();
+  question.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
+  await noDialog();
+  held.losesAnswers = true;
+  pressId("NewOrder.accept");
+  await vi.waitFor(() => expect(done).toEqual(["new", noAnswer]));
+  leave();
+  allOrders.write([{ ...unbilled, restaurantId: sampleRestaurantId }]);
+  await clock.pass(5000);
+  await vi.waitFor(() => expect(userStorage.getRawItem(userItems.draftOrder.key)).toBe(undefined));
 });
 
 test("staff read that a dish of a placed order has left the menu before they accept its change", async () => {

@@ -6,7 +6,7 @@ import { delay } from "../../../core/timer.ts";
 import { dynWidgetWith, refreshDynOn } from "../../../fennic/dom/dynWidget.ts";
 import { forEachDyn, holdUniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
-import { leftmost, newRootEvent } from "../../../fennic/event.ts";
+import { leftmost, newRootEvent, subscribeEvent } from "../../../fennic/event.ts";
 import { storeOrLog } from "../../../fennic/persistent.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { tickEvery } from "../../../fennic/tickEvery.ts";
@@ -173,7 +173,12 @@ interface Visit {
 }
 
 /** Dishes that were entered for others come along only if staff want them to. */
-function askForOthersDishes({ mode }: NewOrderInitEnv, draft: OpenDraft, beginAnew: () => void): void {
+function askForOthersDishes(
+  { mode }: NewOrderInitEnv,
+  draft: OpenDraft,
+  isBusy: Dynamic<boolean>,
+  beginAnew: () => void,
+): void {
   const place = enteredForOthers(draft.read(), initialOrder(mode));
   if (place === undefined) return;
   // The till notes at once whom it is open for. Whoever goes without an answer has tapped the wrong table.
@@ -186,7 +191,7 @@ function askForOthersDishes({ mode }: NewOrderInitEnv, draft: OpenDraft, beginAn
   const asked = dishes();
   let isAnswered = false;
   onCleanup(() => {
-    const hasGoneOn = isAnswered || !equal(array(StoredCartItem), asked, dishes());
+    const hasGoneOn = isAnswered || isBusy.read() || !equal(array(StoredCartItem), asked, dishes());
     if (!hasGoneOn) for (const putBack of places) putBack();
   });
   confirmDialog()({
@@ -218,8 +223,10 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
     draft.leave();
     (env.isLeft() ? end : opened?.pause)?.();
   });
-  if (!edited && !phoneCall) askForOthersDishes(env, draft, beginAnew);
+  // A banner, a call or a notification leads staff away for a moment: they come back, and go on with the dishes.
+  subscribeEvent(() => (end = undefined), env.globalInfo.ledAway);
   const isBusy = newRef(false);
+  if (!edited && !phoneCall) askForOthersDishes(env, draft, isBusy.dynamic, beginAnew);
   const selectedSection = newRef<MenuPanelChoice | undefined>(undefined);
   const renewal = newRootEvent<void>();
   const time = refreshDynOn(now, leftmost([tickEvery(timer, 60_000), renewal.event]));
@@ -229,22 +236,6 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
     isSameMenu,
     menuStore.menusVek.map((menus) => menus.get(restaurant.id)),
   );
-  /** A banner leads staff away for a moment: they come back, and go on with the dishes. */
-  const comingBack =
-    <A extends readonly unknown[]>(go: (...given: A) => void) =>
-    (...given: A): void => {
-      end = opened?.pause;
-      go(...given);
-    };
-  const { globalInfo: info } = env;
-  const { goToExternallyRejectedOrders: goToCancelled } = info;
-  const globalInfo = {
-    ...info,
-    goToExternallyRejectedOrders: goToCancelled && comingBack(goToCancelled),
-    goToIncomingOrders: comingBack(info.goToIncomingOrders),
-    goToNewPhoneOrder: comingBack(info.goToNewPhoneOrder),
-    goToReportError: comingBack(info.goToReportError),
-  };
   let firstBuild = true;
   dynWidgetWith(menuInQuietMoments(env, latest, isBusy.dynamic), (menu) => {
     if (!menu) return;
@@ -255,13 +246,12 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
       ...initialOrder(env.mode),
       autoCrossSellingWeights: autoCrossSellingWeights.dynamic,
       changeDineInLocation(restaurantId) {
-        end = opened?.pause; // they come back with the table, and go on with the dishes
+        end = undefined; // they come back with the table
         storeOrLog(orderDraftItems.tab, draft.storage, "TabMenu");
         env.changeDineInLocation(restaurantId);
       },
       draft,
       firstBuild: isFirst,
-      globalInfo,
       isBusy,
       isTimeKept: edited?.isTimeKept,
       lastOrderSummary: phoneCall?.lastOrder,
