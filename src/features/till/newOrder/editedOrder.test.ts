@@ -18,7 +18,7 @@ import { testSession } from "../../testSession.fixture.ts";
 import { isUndone, mergedLines, openEditedOrder } from "./editedOrder.ts";
 import { dropAbandonedChange, openDraft } from "./orderDraft.ts";
 import type { OpenDraft } from "./orderDraft.ts";
-import { numbered } from "./placedOrders.ts";
+import { changesOf, numbered } from "./placedOrders.ts";
 
 /** So many of a dish, put into the cart as its line of that number. */
 const line = (name: string, quantity: number, number: number): StoredCartItem => ({
@@ -106,18 +106,18 @@ test.each([
 
 test("dishes that staff add to a change whose answer got lost don't come twice", () => {
   const userStorage = memoryStorage();
-  const sent = numbered(cart(twoSoups, tea(2)));
   const owed: unknown[] = [];
   const owedWork = { placements: { all: () => owed } } as unknown as Session["owedWork"];
   const open = (draft: OrderDraft) =>
     openDraft(openEditedOrder(testSession({ owedWork, userStorage }), { draft, orderInfo: testOrder(1) }).storage);
   const [threeSoups, twoTeas] = [line("Soup", 3, 1), line("Tea", 2, 2)];
-  const { storage } = open(cart(soup));
+  const draft = open(cart(soup));
+  const sent = numbered(withDraftItem(draft.read(), "cartState", cartState(twoSoups, tea(2))));
   owed.push({ id: "1", since: 0, work: { drafts: [sent, cart(soup)], old: testOrder(1) } });
-  writeStorageItem(orderDraftItems.cartState, storage, cartState(threeSoups, twoTeas));
+  writeStorageItem(orderDraftItems.cartState, draft.storage, cartState(threeSoups, twoTeas));
   const now = open(sent).read();
   expect(readDraftItem(now, "cartState")!.items).toEqual([threeSoups, twoTeas]);
-  expect(readDraftItem(now, "changes")).toEqual(readDraftItem(sent, "changes")); // staff have seen what they sent
+  expect(changesOf(now)).toContain(changesOf(sent).at(-1)); // they know of it
 });
 
 test("a dish of a change that was under way when staff came back isn't taken away with its arrival", () => {

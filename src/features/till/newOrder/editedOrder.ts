@@ -1,8 +1,9 @@
 import { equal, isObject, optional } from "../../../core/schema.ts";
 import { readStorageItemMaybe, removeStorageItem } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
+import { generateUUID } from "../../../core/uuid.ts";
 import type { UUID } from "../../../core/uuid.ts";
-import { storeOrLog } from "../../../fennic/persistent.ts";
+import { storeOrRemove } from "../../../fennic/persistent.ts";
 import type { CartState, StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
@@ -15,7 +16,7 @@ import type { Session } from "../../session.ts";
 import type { OrderWithDraft } from "../orderWithDraft.ts";
 import { isSameLine } from "./dishesOffMenu.ts";
 import { draftParentOf, longestChange, readStoredDraft } from "./orderDraft.ts";
-import { isSameDraft, orderEntries } from "./placedOrders.ts";
+import { changesOf, isSameDraft, orderEntries } from "./placedOrders.ts";
 
 // Two at one order
 
@@ -61,8 +62,8 @@ const entriesOf = (draft: OrderDraft | undefined) => (isObject(draft) ? draft : 
  * seen it may do so.
  */
 export function isUndone(found: OrderDraft, own: OrderDraft, kept: OrderDraft): boolean {
-  const number = readDraftItem(own, "changes")?.at(-1);
-  if (number !== undefined && readDraftItem(kept, "changes")?.includes(number)) return false;
+  const number = changesOf(own).at(-1);
+  if (number !== undefined && changesOf(kept).includes(number)) return false;
   const [before, sent, now] = [found, own, kept].map((draft) => new Map(orderEntries(draft)));
   const isLost = (key: string): boolean =>
     key !== "cartState" && sent!.get(key) !== before!.get(key) && now!.get(key) === before!.get(key);
@@ -82,18 +83,17 @@ function asOnItsPage(draft: OrderDraft | undefined, { paymentMethod, vatId }: Or
   return withDraftItem(withDraftItem(draft, "paymentMethod", paymentMethod), "vatId", vatId);
 }
 
-const changesOf = (draft: OrderDraft = null): readonly UUID[] => readDraftItem(draft, "changes") ?? [];
-/** What staff have gone on from: their last change that arrived without an answer, else the order as they opened it. */
-function startOf(loaded: OrderDraft | undefined, now: OrderDraft | undefined, sent: readonly OrderDraft[]) {
+type OwnDraft = Pick<EditedDraft, "draft" | "loaded">;
+/** What staff have gone on from: this cart's last change that arrived without an answer, else the order as they opened it. */
+function startOf({ draft, loaded }: OwnDraft, now: OrderDraft | undefined, sent: readonly OrderDraft[]) {
+  const cart = changesOf(draft).at(-1)!;
   const arrived = changesOf(now).filter((number) => !changesOf(loaded).includes(number));
-  return sent.find((draft) => arrived.includes(changesOf(draft).at(-1)!)) ?? loaded;
+  const isIt = (numbers: readonly UUID[]): boolean => numbers.includes(cart) && arrived.includes(numbers.at(-1)!);
+  return sent.find((one) => isIt(changesOf(one))) ?? loaded;
 }
 
 /** The order as the backend has it now, with what staff have changed since. */
-function withOwnChanges(
-  now: OrderDraft | undefined,
-  { draft: own, loaded }: Pick<EditedDraft, "draft" | "loaded">,
-): OrderDraft {
+function withOwnChanges(now: OrderDraft | undefined, { draft: own, loaded }: OwnDraft): OrderDraft {
   const [present, before] = [entriesOf(now), entriesOf(loaded)];
   const changed = Object.entries(entriesOf(own)).filter(
     ([key, value]) => key !== "changes" && (!(key in present) || (key in before && before[key] !== value)),
@@ -137,14 +137,14 @@ export function openEditedOrder(
   const loaded = asOnItsPage(kept, orderInfo);
   const stored = readStorageItemMaybe(item, userStorage);
   const isUnfinished = stored?.orderId === orderId && Math.abs(now() - stored.since) < longestChange;
+  const unfinished = isUnfinished ? stored : undefined;
   const sent = owedWork.placements.all().flatMap(({ work }) => (work.old?.id === orderId ? work.drafts : []));
-  // What was under way before isn't in this cart.
-  const known = isUnfinished ? changesOf(stored.loaded) : sent.flatMap(changesOf);
-  const begun = loaded && withDraftItem(loaded, "changes", [...changesOf(loaded), ...known]);
-  const parent = draftParentOf(
-    isUnfinished ? withOwnChanges(loaded, { draft: stored.draft, loaded: startOf(stored.loaded, kept, sent) }) : loaded,
-  );
-  let own = stored?.orderId === orderId ? stored.draft : null;
+  const begun = unfinished
+    ? withOwnChanges(loaded, { draft: unfinished.draft, loaded: startOf(unfinished, kept, sent) })
+    : loaded;
+  const cart = changesOf(unfinished?.draft).at(-1) ?? generateUUID();
+  const parent = draftParentOf(begun && withDraftItem(begun, "changes", [...changesOf(loaded), cart]));
+  let own = stored?.draft ?? null;
   /** Unless staff have come back to the order since, and go on with it. */
   const forget = (): void => {
     const held = readStorageItemMaybe(item, userStorage);
@@ -154,7 +154,7 @@ export function openEditedOrder(
     const draft = readStoredDraft(parent);
     if (draft === null) return forget();
     own = draft;
-    storeOrLog(item, userStorage, { draft, loaded: begun, orderId, since: now() });
+    storeOrRemove(item, userStorage, { draft, loaded, orderId, since: now() });
   });
   return {
     storage: parent,

@@ -21,7 +21,7 @@ import { withWaiterPin } from "./checkoutRequest.ts";
 import type { WantedOrder } from "./checkoutRequest.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
 import { readStoredDraft } from "./orderDraft.ts";
-import { areOfOneCart, isSameDraft, lineNumbers, newestOrderId } from "./placedOrders.ts";
+import { areOfOneCart, changesOf, isSameDraft, lineNumbers, newestOrderId } from "./placedOrders.ts";
 import type { PlacedOrder } from "./placedOrders.ts";
 import { placeOnce, followOnceShown } from "./placement.ts";
 import type { Placement } from "./placement.ts";
@@ -123,7 +123,8 @@ function orderPlacing(env: NewOrderEnv, pinRefused: () => void): Placing {
     tell(error) {
       if (error.tag === "OrderChanged") {
         // Only whom a banner has led away finds the change there, to accept it again.
-        const isKept = readStorageItemMaybe(userItems.editedOrder, env.userStorage)?.orderId === old?.id;
+        const held = readStorageItemMaybe(userItems.editedOrder, env.userStorage);
+        const isKept = changesOf(held?.draft).at(-1) === changesOf(draft.read()).at(-1);
         const isGone = old && !isKept && error.reason === "views.newOrder.orderChanged";
         return tellFailure(isGone ? "views.newOrder.changeUndone" : error.reason);
       }

@@ -23,9 +23,11 @@ export function areOfOneCart(a: OrderDraft, b: OrderDraft): boolean {
   return lineNumbers(b).some((number) => numbers.has(number));
 }
 
+/** The numbers of an order's changes. In the till the last one is that of the cart in which staff have it. */
+export const changesOf = (draft: OrderDraft = null): readonly UUID[] => readDraftItem(draft, "changes") ?? [];
 /** With a number for this change, behind those that staff have seen. */
 export const numbered = (draft: OrderDraft, number = generateUUID()): OrderDraft =>
-  withDraftItem(draft, "changes", [...(readDraftItem(draft, "changes") ?? []).slice(-20), number]);
+  withDraftItem(draft, "changes", [...changesOf(draft).slice(-20), number]);
 
 /** Of a draft, what says nothing of the order itself. */
 const aside: ReadonlySet<string> = new Set<DraftKey>(["changes", "tab"]);

@@ -21,7 +21,7 @@ import { changed, inTrip, testDeliveryStore, testJob, testTrip } from "../../del
 import type { PrintService } from "../../printing/printService.ts";
 import type { Session } from "../../session.ts";
 import { testSession } from "../../testSession.fixture.ts";
-import { lineNumbers, newestOrderId } from "./placedOrders.ts";
+import { lineNumbers, newestOrderId, numbered } from "./placedOrders.ts";
 import { followOwedPlacements, placeOnce } from "./placement.ts";
 
 const noon = UTCTime("2025-03-10T12:00Z");
@@ -191,6 +191,17 @@ test("what a colleague has changed since a lost answer stays", async () => {
   change(2, draftOf(1, 3));
   expect(await send(draftOf(1, 2))).toMatchObject({ ok: false, error: { tag: "OrderChanged", order: { id: 2 } } });
   expect(placePhoneOrder).toHaveBeenCalledOnce();
+});
+
+test("what arrives late from a cart that staff have left isn't undone by their next one", async () => {
+  const { orders, place, placePhoneOrder, send } = await openTill();
+  const order = place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
+  const [first, second] = [numbered(draftOf(1, 2)), numbered(draftOf(1, 3))];
+  placePhoneOrder.mockResolvedValueOnce(lost);
+  expect((await send(first, order, draftOf(1))).ok).toBe(false);
+  place(placePhoneOrder.mock.calls[0]![0]);
+  expect(await send(second, order, draftOf(1))).toMatchObject({ error: { tag: "OrderChanged" } });
+  expect([placePhoneOrder.mock.calls.length, orders.read().length]).toEqual([1, 2]);
 });
 
 test("nothing is added to an order that a colleague has finished meanwhile before staff know so", async () => {

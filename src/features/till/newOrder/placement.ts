@@ -21,7 +21,7 @@ import { obstacleTo } from "../obstacle.ts";
 import type { WantedOrder } from "./checkoutRequest.ts";
 import { withNamesOf } from "./dishesOffMenu.ts";
 import { readStoredDraft } from "./orderDraft.ts";
-import { isOneOf, isSameDraft, numbered, orderOnceShown, shownOrders } from "./placedOrders.ts";
+import { changesOf, isOneOf, isSameDraft, numbered, orderOnceShown, shownOrders } from "./placedOrders.ts";
 import type { PlacedOrder } from "./placedOrders.ts";
 import { leaveOne, orderMessage, resumeTwins } from "./twins.ts";
 
@@ -273,7 +273,10 @@ async function placeInTurn(
   // Another window's change of the same order is there, and not this one's own attempt.
   const isAnothers = work?.stage === "Sent" && work.placedId !== undefined;
   const { drafts, lastKnownId, old } = work?.drafts.length && !isAnothers ? work : known;
-  const change = old && (await changeSince(env, old, drafts, signal));
+  const cart = changesOf(draft).at(-1);
+  /** Staff may have opened the order twice: what was sent from another cart of theirs isn't in this one. */
+  const isSeen = (one: OrderDraft): boolean => !cart || one === drafts.at(-1) || changesOf(one).includes(cart);
+  const change = old && (await changeSince(env, old, drafts.filter(isSeen), signal));
   if (change === "Unknown") return failed({ tag: "NotSent" }); // it might undo a colleague's
   if (change) return failed({ tag: "OrderChanged", order: old, ...change });
   const wanted = old ? numbered(draft) : draft;

@@ -15,7 +15,7 @@ import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { Session } from "../../session.ts";
 import { checkoutErrorMessage } from "../newOrder/checkoutErrors.ts";
-import { candidates, newestOrderId, numbered } from "../newOrder/placedOrders.ts";
+import { candidates, changesOf, newestOrderId, numbered } from "../newOrder/placedOrders.ts";
 import { tellOfTwin } from "../newOrder/twins.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { SplitReceipt, SplitReceipts } from "./receipts.ts";
@@ -77,7 +77,6 @@ function refusalText(currency: Currency, answer: Result<CheckoutResult<unknown>,
 
 type SplitEnv = Pick<Session, "backend" | "openMessageBox" | "orderStore">;
 
-const numberOf = (draft: OrderDraft = null): UUID | undefined => readDraftItem(draft, "changes")?.at(-1);
 /** A browser repeats a call whose connection breaks, and so do staff: the guests would pay for a receipt twice. */
 async function tellOfTwins(
   env: SplitEnv,
@@ -85,14 +84,14 @@ async function tellOfTwins(
   lastKnownId: OrderId,
   signal: AbortSignal,
 ): Promise<void> {
-  const awaited = new Set(destination.map(({ draft }) => numberOf(draft)));
+  const awaited = new Set(destination.map(({ draft }) => changesOf(draft).at(-1)));
   const found = new Set<UUID | undefined>();
   await env.orderStore.syncNow(signal);
   const made = candidates({ lastKnownId, restaurantId }, env.orderStore.allOrders.read());
   // Between two attempts staff may have moved dishes: the order holds what the last one has left it.
   for (const order of [...made].reverse()) {
     const kept = await env.backend.getOrderDraft(toOrderCompoundId(order), signal);
-    const number = kept.ok ? numberOf(kept.value) : undefined;
+    const number = kept.ok ? changesOf(kept.value).at(-1) : undefined;
     if (found.has(number)) tellOfTwin(env, order);
     else if (awaited.has(number)) found.add(number);
   }
