@@ -174,6 +174,7 @@ test("who ticks a dish just after a colleague doesn't take the tick off, by keyb
 test("a tap that closes a menu does nothing else", async () => {
   const { reported } = show(orderOf(1, [line("Cola", 0, "Displayed")]));
   await userEvent.click(byId("kdsSortByMenu"));
+  await vi.waitFor(() => find(".mdc-menu-surface--open")); // it comes with the next frame
   await userEvent.click(find(".kitchen--card-line"), { force: true });
   expect(reported()).toEqual([]);
   await wait(600); // else it counts as the second half of a double tap
