@@ -177,15 +177,21 @@ test("an order that is moved to another day gets its ticket on that day, too", a
   await expect.poll(() => tickets("kitchen")).toEqual([order.id, order.id]);
 });
 
-test("so does one that is moved while the program is closed", async () => {
+/** A terminal that has printed an order confirmed outside, and is closed. */
+async function closedAfterTicket() {
   const storage = newDeviceStorage();
-  const before = await terminal("1001", {}, {}, storage);
-  before.initialized.set(true);
-  const order = confirmed(newOrder());
-  before.orders.set([order]);
-  await expect.poll(() => tickets("kitchen")).toEqual([order.id]);
-  before.end();
-  const next = await terminal("1001", before.backend, {}, storage);
+  const { backend, end, initialized, orders } = await terminal("1001", {}, {}, storage);
+  initialized.set(true);
+  const printed = confirmed(newOrder());
+  orders.set([printed]);
+  await expect.poll(() => tickets("kitchen")).toEqual([printed.id]);
+  end();
+  return { backend, printed, storage };
+}
+
+test("so does one that is moved while the program is closed", async () => {
+  const { backend, printed: order, storage } = await closedAfterTicket();
+  const next = await terminal("1001", backend, {}, storage);
   const moved = { ...order, requestedFulfillmentTime: addMilliseconds(nowUTCTime(), 30 * 3_600_000) };
   next.planned.set([moved]);
   next.initialized.set(true);
@@ -217,16 +223,10 @@ test("what an integration confirms while the program is closed is printed at its
 });
 
 test("what an integration confirms while the program waits for a connection is printed once that is there", async () => {
-  const storage = newDeviceStorage();
-  const before = await terminal("1001", {}, {}, storage);
-  before.initialized.set(true);
-  const old = confirmed(newOrder());
-  before.orders.set([old]);
-  await expect.poll(() => tickets("kitchen")).toEqual([old.id]);
-  before.end();
+  const { backend, printed: old, storage } = await closedAfterTicket();
   let passed = 0;
   vi.spyOn(backendClock, "now").mockImplementation(() => addMilliseconds(nowUTCTime(), passed));
-  const next = await terminal("1001", before.backend, {}, storage);
+  const next = await terminal("1001", backend, {}, storage);
   const fresh = confirmed(newOrder());
   passed = 30 * 60_000;
   next.orders.set([fresh, old]);

@@ -170,20 +170,24 @@ test("a settlement is about what is owed now, though the page has been open sinc
   expect(heard.at(-1)).toEqual(["networkError", expect.stringMatching("nothing has been entered")]);
 });
 
-test("a driver isn't settled without the trip that is still being finished", async () => {
-  const { deliveryStore, enterElsewhere, heard, sent } = open(true, [entry(0, -20)]);
+/** Settles what the driver owes while his trip is still being finished. */
+async function settleDuringTrip() {
+  const page = open(true, [entry(0, -20)]);
   await vi.waitFor(() => expect(rows(".card")[0]).toMatch(/^Driver owes the restaurant \| 20,00 zł/));
   pressId("DriverSettlements.add");
   await dialogOpened();
   find(`${dialog} li:last-child input`).click();
   pressId("SelectDialog.submit");
-  const amount = () => find("[data-field-id='NewTransactionDialog.amount'] input") as HTMLInputElement;
-  await vi.waitFor(amount);
-  await userEvent.fill(amount(), "20");
+  await userEvent.fill(await vi.waitFor(() => find("[data-field-id='NewTransactionDialog.amount'] input")), "20");
   let finish = (): void => {};
-  void sendInTurn(deliveryStore, () => new Promise<void>((resolve) => (finish = resolve)));
+  void sendInTurn(page.deliveryStore, () => new Promise<void>((resolve) => (finish = resolve)));
   pressId("NewTransactionDialog.submit");
   await drawn();
+  return { ...page, finish };
+}
+
+test("a driver isn't settled without the trip that is still being finished", async () => {
+  const { enterElsewhere, finish, heard, sent } = await settleDuringTrip();
   enterElsewhere(entry(1, -50.05, cashOnTrip));
   finish();
   await vi.waitFor(() =>
@@ -193,19 +197,7 @@ test("a driver isn't settled without the trip that is still being finished", asy
 });
 
 test("a settlement that waits for a trip is entered before somebody logs out", async () => {
-  const { deliveryStore, sent } = open(true, [entry(0, -20)]);
-  await vi.waitFor(() => expect(rows(".card")[0]).toMatch(/20,00 zł/));
-  pressId("DriverSettlements.add");
-  await dialogOpened();
-  find(`${dialog} li:last-child input`).click();
-  pressId("SelectDialog.submit");
-  const amount = () => find("[data-field-id='NewTransactionDialog.amount'] input");
-  await vi.waitFor(amount);
-  await userEvent.fill(amount(), "20");
-  let finish = (): void => {};
-  void sendInTurn(deliveryStore, () => new Promise<void>((resolve) => (finish = resolve)));
-  pressId("NewTransactionDialog.submit");
-  await drawn();
+  const { finish, sent } = await settleDuringTrip();
   const closing = whenTurnsEnd(new AbortController().signal);
   finish();
   await closing;

@@ -136,8 +136,7 @@ export function openEditedOrder(
   const { id: orderId } = orderInfo;
   const loaded = asOnItsPage(kept, orderInfo);
   const stored = readStorageItemMaybe(item, userStorage);
-  const isUnfinished = stored?.orderId === orderId && Math.abs(now() - stored.since) < longestChange;
-  const unfinished = isUnfinished ? stored : undefined;
+  const unfinished = stored?.orderId === orderId && Math.abs(now() - stored.since) < longestChange ? stored : undefined;
   const sent = owedWork.placements.all().flatMap(({ work }) => (work.old?.id === orderId ? work.drafts : []));
   const begun = unfinished
     ? withOwnChanges(loaded, { draft: unfinished.draft, loaded: startOf(unfinished, kept, sent) })
