@@ -2,7 +2,6 @@ import { array, equal } from "../../../core/schema.ts";
 import { readStorageItemMaybe } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { startTask } from "../../../core/task.ts";
-import { addMilliseconds } from "../../../core/utcTime.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import { inWindowTurn } from "../../../device/windowLocks.ts";
 import { combine, constDyn, forEachDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
@@ -52,42 +51,42 @@ export interface ExternallyConfirmedEnv extends PrintRequestSources {
   readonly openMessageBox: OpenMessageBox;
 }
 
-const idsOf = (orders: Orders): readonly OrderId[] => orders.map(({ id }) => id);
 const isConfirmedOutside = ({ confirmation }: OrderInfo): boolean => confirmation?.source.tag === "APIIntegration";
+const idsOf = (orders: Orders): readonly OrderId[] => orders.map(({ id }) => id);
 
-/** The orders that were there last, also before a restart: what comes meanwhile mustn't be missed. */
-function lastOrders({ userStorage, now }: ExternallyConfirmedEnv) {
-  const item = userItems.externallyConfirmedOrders;
-  const longestRestart = 10 * 60_000;
-  const begun = now();
-  let seen: readonly OrderId[] | undefined;
-  const look = (orders: Orders): void => void (seen = idsOf(orders));
-  const known = (): readonly OrderId[] | undefined => readStorageItemMaybe(item, userStorage) ?? seen;
-  return {
-    look,
-    isKnown: ({ id }: OrderInfo): boolean => known()?.includes(id) ?? false,
-    keep(orders: Orders, moved: Orders): void {
-      const ids = idsOf(orders);
-      const again = idsOf(moved);
-      // The live data of a window that takes over may be older, and still have them.
-      const gone = (known() ?? []).filter((id) => !ids.includes(id) && !again.includes(id));
-      seen = [...ids, ...gone.slice(0, 100)];
-      storeOrRemove(item, userStorage, seen);
-    },
-    /**
-     * At the very first start only what has been confirmed since, as the orders may take a while to come. Later on an order
-     * confirmed long ago has been cooked without a ticket, unless it is for later.
-     */
-    missing(orders: Orders): Orders {
-      const before = known();
-      if (!before) return orders.filter(({ confirmation }) => confirmation!.confirmedAt > begun);
-      // What was confirmed while the program waited for a connection is as new as what comes now.
-      const start = addMilliseconds(Math.min(begun, now()) as UTCTime, -longestRestart);
-      const isNew = ({ id, confirmation, requestedFulfillmentTime: due }: OrderInfo): boolean =>
-        !before.includes(id) && (confirmation!.confirmedAt > start || (due !== undefined && due > now()));
-      return orders.filter(isNew);
-    },
-  };
+interface Seen {
+  /** Whose first ticket needn't be printed any more, also after a restart; absent at the very first start. */
+  readonly known: readonly OrderId[] | undefined;
+  /** The orders as they were last; absent at the start. */
+  readonly before: Orders | undefined;
+}
+interface Look {
+  readonly orders: Orders;
+  /** For a later day, on which they get their ticket. */
+  readonly planned: Orders;
+  readonly now: UTCTime;
+  /** When the program was started: the orders may take a while to come. */
+  readonly begun: UTCTime;
+}
+const longestRestart = 10 * 60_000;
+/** What is to be printed of the orders, and whose first ticket isn't any more after that. */
+export function ticketsDue({ before, known }: Seen, { begun, now, orders, planned }: Look) {
+  /** An order confirmed long before the start has been cooked without a ticket, unless it is for later. */
+  function isFresh({ confirmation, requestedFulfillmentTime: due = now }: OrderInfo): boolean {
+    const { confirmedAt } = confirmation!;
+    return known ? confirmedAt > Math.min(begun, now) - longestRestart || due > now : confirmedAt > begun;
+  }
+  const isDue = ({ mPreviousOrder, order }: OrderChange): boolean =>
+    mPreviousOrder !== undefined || (!known?.includes(order.id) && (before !== undefined || isFresh(order)));
+  function isMoved({ id, requestedFulfillmentTime: due }: OrderInfo): boolean {
+    if (!before) return true; // perhaps while the program was closed
+    const old = before.find((one) => one.id === id);
+    return old !== undefined && old.requestedFulfillmentTime !== due;
+  }
+  const others = new Set([...idsOf(orders), ...idsOf(planned.filter(isMoved))]);
+  // The live data of a window that takes over may be older, and still have them.
+  const gone = (known ?? []).filter((id) => !others.has(id)).slice(0, 100);
+  return { changes: orderChanges(before ?? [], orders).filter(isDue), known: [...idsOf(orders), ...gone] };
 }
 
 /**
@@ -95,9 +94,8 @@ function lastOrders({ userStorage, now }: ExternallyConfirmedEnv) {
  * were there before the program are printed already.
  */
 export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmedEnv): void {
-  const { makeEnv, printerStore, orderStore, isOurDuty, openMessageBox } = env;
+  const { makeEnv, printerStore, orderStore, isOurDuty, now, openMessageBox, userStorage } = env;
   const owed = env.owedWork.orderChanges;
-  const last = lastOrders(env);
   /** Nobody may be there, as at night when the new day's orders come: one box keeps all that has failed until it is read. */
   const showFailure: ShowFailure = (text, titles) => {
     const message = `${text} (${titles.join(", ")})`;
@@ -140,27 +138,23 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
       [...current, ...all.filter((order) => isInvalidated(order) && !isCurrent(order))].filter(isConfirmedOutside),
     ),
   );
-  let before: Orders | undefined; // while this was our duty
+  const begun = now();
+  const item = userItems.externallyConfirmedOrders;
+  let seen: Seen = { before: undefined, known: undefined };
   forEachDyn(
     ({ list, isComplete, isOurs }) => {
       if (!isComplete) return;
-      if (!isOurs) return last.look(list);
-      const changes = before
-        ? orderChanges(before, list).filter(({ mPreviousOrder, order }) => mPreviousOrder || !last.isKnown(order))
-        : orderChanges([], last.missing(list));
+      if (!isOurs) return void (seen = { before: undefined, known: idsOf(list) });
+      const isFirst = !seen.before;
+      if (isFirst) seen = { ...seen, known: readStorageItemMaybe(item, userStorage) ?? seen.known };
+      const look = { begun, now: now(), orders: list, planned: orderStore.plannedOrders.read() };
+      const { changes, known } = ticketsDue(seen, look);
+      seen = { before: list, known };
       const work = changes.map((change) => ({ id: `${change.order.id} ${change.order.updatedAt}`, work: change }));
-      const isFirst = !before;
-      /** To a later day, on which they get their ticket. */
-      const moved = orderStore.plannedOrders.read().filter(({ id, requestedFulfillmentTime: due }) => {
-        if (!before) return true; // perhaps moved while the program was closed
-        const old = before.find((one) => one.id === id);
-        return old && old.requestedFulfillmentTime !== due;
-      });
-      before = list;
       startTask(async (signal) => {
         if (isFirst) await owed.renew(); // another window has had this duty
         const earlier = isFirst ? owed.all() : [];
-        await note(work, () => last.keep(list, moved), signal);
+        await note(work, () => storeOrRemove(item, userStorage, known), signal);
         for (const one of [...earlier, ...work]) printOwed(one);
       });
     },
