@@ -1,7 +1,6 @@
 import { translateText } from "../../../i18n/texts.ts";
 import type { FiscalConnection } from "../../../model/fiscal/fiscalConnection.ts";
 import type { PrintBackend } from "../../../model/printing/hostPrinters.ts";
-import type { PrintCommand } from "../../../model/printing/printCommand.ts";
 import {
   desktopPrintOnSelectedPrinter,
   printNonFiscalOnFiscalPrinter,
@@ -54,10 +53,10 @@ export async function printWithLegacySettings(env: LegacyPrintEnv, job: PrintJob
  */
 export async function printTicketWithLegacySettings(
   env: LegacyPrintEnv,
-  document: readonly PrintCommand[],
+  ticket: Omit<PrintJob, "copies">,
   signal: AbortSignal,
 ): Promise<void> {
   const { numCopies, printBackend } = env.printSettings;
   const backend = printBackend.read();
-  if (backend) await printOnBackend(env, backend, { document, copies: numCopies.read() }, signal);
+  if (backend) await printOnBackend(env, backend, { ...ticket, copies: numCopies.read() }, signal);
 }

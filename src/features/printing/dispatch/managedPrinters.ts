@@ -54,7 +54,25 @@ const queuePrintJob = (
 
 const noAnswer = { ok: false, error: "No answer" } as const;
 /** The part that says that it may have come out, but not whether: after a restart only staff can tell. */
-const mayBeOut = (printer: PrinterId): string => `${printer} asked`;
+const mayBeOut = (part: string): string => `${part} asked`;
+/** Prints one part of what is owed, unless a closed program may have done so: whoever starts it anew would get it twice. */
+export async function printPart(
+  parts: Parts | undefined,
+  part: string,
+  print: (told: Pick<PrintJob, "onSending" | "onSent">) => Promise<void>,
+): Promise<void> {
+  const note = async (isOver: boolean): Promise<void> => parts?.note(part, isOver);
+  const noteSending = async (isSending: boolean): Promise<void> => parts?.note(mayBeOut(part), isSending);
+  if (parts?.isOver(mayBeOut(part))) throw new Error(noAnswer.error);
+  try {
+    await print({ onSending: () => noteSending(true), onSent: () => void note(true) });
+    await note(true);
+  } catch (error) {
+    await note(false);
+    await noteSending(false);
+    throw error;
+  }
+}
 /** Leaves the jobs to the terminals that operate their printers. One that can't be queued holds up no other. */
 async function enqueuePrintJobs(
   env: PrintQueueEnv,
@@ -62,7 +80,8 @@ async function enqueuePrintJobs(
   signal: AbortSignal,
 ): Promise<void> {
   const queue = async ({ printerName, ...job }: (typeof jobs)[number]): Promise<readonly string[]> => {
-    const [part, asked] = [`${job.printerId}`, mayBeOut(job.printerId)];
+    const part = `${job.printerId}`;
+    const asked = mayBeOut(part);
     const wasAsked = env.parts?.isOver(asked);
     await env.parts?.note(asked, true);
     const answer = wasAsked ? noAnswer : await queuePrintJob(env, job, signal);
@@ -110,21 +129,14 @@ async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: A
   const { printer } = item.printerForAccount;
   const { id, name, info } = printer;
   const { document, title } = item.titledDocument;
-  const note = async (isOver: boolean): Promise<void> => env.parts?.note(`${id}`, isOver);
-  const noteSending = async (isSending: boolean): Promise<void> => env.parts?.note(mayBeOut(id), isSending);
-  const wasSent = env.parts?.isOver(mayBeOut(id));
   try {
-    if (wasSent) throw new Error(noAnswer.error);
-    const onSending = (): Promise<void> => noteSending(true);
-    const onSent = (): void => void note(true); // whoever restarts the program now would get it twice
-    await printOnManagedPrinter(env, { info, document, copies: item.copies, onSending, onSent }, signal);
-    await note(true);
+    await printPart(env.parts, `${id}`, (told) =>
+      printOnManagedPrinter(env, { info, document, copies: item.copies, ...told }, signal),
+    );
     debugLog(`[Print.Printer] Printer ${id} (${name}) printed successfully`);
     return true;
   } catch (error) {
     console.error(`[Print.Printer] Printer ${id} (${name}) failed printing`, error);
-    await note(false);
-    if (!wasSent) await noteSending(false);
     const problem = failureText(error, title);
     env.device.scheduleNotification(failureNotification(2, printer, problem));
     // Not every host shows notifications, and the next printout takes this one away.

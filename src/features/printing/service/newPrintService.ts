@@ -21,7 +21,7 @@ import type { ServingLocationsStore } from "../../../stores/servingLocationsStor
 import type { Session } from "../../session.ts";
 import { printTicketWithLegacySettings, printWithLegacySettings } from "../dispatch/legacyPrinting.ts";
 import type { LegacyPrintEnv } from "../dispatch/legacyPrinting.ts";
-import { printOnManagedPrinter, printOnManagedPrinters } from "../dispatch/managedPrinters.ts";
+import { printOnManagedPrinter, printOnManagedPrinters, printPart } from "../dispatch/managedPrinters.ts";
 import type { ManagedPrintEnv } from "../dispatch/managedPrinters.ts";
 import { ShownError, showPrintingFailed, timeToRead } from "../dispatch/printErrors.ts";
 import type { OpenMessageBox, ShowFailure } from "../dispatch/printErrors.ts";
@@ -106,6 +106,7 @@ function managedPrinting({ env, printerStore, orderEnv }: Shared): Printing {
   };
 }
 
+const ownPrinter = "own printer";
 /** In this device's own way. */
 function legacyPrinting({ env, staffInfo, orderEnv }: Shared): Printing {
   const { printInvoices, autoPrintAfterAccept, numCopies, invoicesNumCopies } = env.printSettings;
@@ -116,10 +117,13 @@ function legacyPrinting({ env, staffInfo, orderEnv }: Shared): Printing {
       : constDyn(false);
   return {
     async printOrder(request, order, signal) {
+      if (request.parts?.isOver(ownPrinter)) return;
       const { orderPrintoutDocument } = await loadOrderPrintout();
       const change = withoutCancelledLines({ order, mPreviousOrder: order.invalidation && order });
       const document = orderPrintoutDocument(printoutConfig(orderEnv(request)), change);
-      await printTicketWithLegacySettings(env, document, signal);
+      await printPart(request.parts, ownPrinter, (told) =>
+        printTicketWithLegacySettings(env, { document, ...told }, signal),
+      );
     },
     async printOrderChange() {},
     printReport: ({ document }, signal) => printWithLegacySettings(env, { document, copies: numCopies.read() }, signal),

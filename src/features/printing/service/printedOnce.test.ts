@@ -6,6 +6,8 @@ import type { Backend } from "../../../backend/backend.ts";
 import { backendClock } from "../../../backend/backendClock.ts";
 import { hostTimer } from "../../../core/timer.ts";
 import { addMilliseconds, nowUTCTime } from "../../../core/utcTime.ts";
+import { idleDevice } from "../../../device/mobileDevice.ts";
+import type { BluetoothSerial } from "../../../device/mobileDevice.ts";
 import { AdminUserId, IntegrationId, PrinterId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { openOwedWork } from "../../../stores/owedWork.ts";
@@ -57,6 +59,30 @@ test("a ticket that was being sent when the program ended may be out: staff are 
   await print.printOrder({ ...request(), parts }, order, signal);
   expect(tickets("kitchen")).toEqual([]);
   expect(seen.join()).toContain(`Kitchen: No answer (Order number ${order.shortId})`);
+});
+
+test("a phone's own printer gets a ticket once, also when the program is closed right after it", async () => {
+  hurry();
+  const write = vi.fn<BluetoothSerial["write"]>(async () => {});
+  const phone = {
+    printBackend: () => [{ tag: "BluetoothPrinter" }] as const,
+    bluetooth: { ...idleDevice.bluetooth, write },
+  };
+  const { print } = await terminal("1007", {}, phone);
+  print.legacyPrintSettings.selectedBluetoothPrinter.write({ address: "00:11", name: undefined });
+  const over = new Set<string>();
+  const note: Parts["note"] = async (part, isOver) => {
+    if (isOver) over.add(part);
+    else over.delete(part);
+  };
+  const printOrder = () =>
+    print.printOrder({ ...request(), parts: { isOver: (part) => over.has(part), note } }, order, signal);
+  const order = newOrder();
+  const printing = printOrder();
+  await expect.poll(() => over.size).toBe(2);
+  await printOrder(); // as the next start does
+  await printing;
+  expect(write).toHaveBeenCalledTimes(1);
 });
 
 test("a job that the browser has sent twice is printed once, also when the first one fails", async () => {
