@@ -386,8 +386,12 @@ test("while the connection stands, the next number is the receipt's own; after a
   expect(printed("posnet", lost)).toHaveLength(1);
 });
 
-test.each(["trline", "trend"])("a receipt cut short at %s leaves neither an obstacle nor a doubt", async (silent) => {
-  await deviceOf("posnet").setFaults({ silent, times: 1 });
+test.each<Partial<Faults>>([
+  { silent: "trline", times: 1 },
+  { silent: "trend", times: 1 },
+  { garbled: "scnt", silent: "trline", times: 2 }, // nobody knows the number before
+])("a receipt that is cut short leaves neither an obstacle nor a doubt: %j", async (faults) => {
+  await deviceOf("posnet").setFaults(faults);
   const order = newOrder();
   const { press } = receiptOf("posnet", order);
   expect((await press())?.title).toBe(noAnswer);

@@ -97,7 +97,8 @@ function sale<Link>(env: OwedReceiptsEnv, printable: PrintableReceipt, device: R
     const clear = async (open: Note<OpenReceipt>): Promise<void> => {
       const left = open.read();
       if (!left) return;
-      const isAnotherOut = lastNumber !== undefined && lastNumber !== left.numberBefore; // what is open now isn't ours
+      const { numberBefore = lastNumber } = left;
+      const isAnotherOut = lastNumber !== undefined && lastNumber !== numberBefore; // what is open now isn't ours
       if (!isAnotherOut) await device.cancelOpen?.(link);
       await open.write(undefined);
     };
