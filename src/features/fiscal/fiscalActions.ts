@@ -64,6 +64,13 @@ export const cancelTransactionFiscalAction = (): FiscalAction =>
     "print.messages.currentTransactionCanceled",
   );
 
+/** For a receipt that the program has left open when it was closed. */
+export const clearOpenFiscalAction = ({ owedWork }: OwedReceiptsEnv): FiscalAction => ({
+  title: translateText("print.tasks.cancelingTransaction"),
+  showStatusModalDialog: false,
+  tasks: async () => (await loadReceiptAction()).clearingTasks(owedWork),
+});
+
 /** Issues one receipt. What its runs have come to stays known from one to the next. */
 export function receiptFiscalAction(env: OwedReceiptsEnv, printable: PrintableReceipt): FiscalAction {
   let tasks: FiscalTasks | undefined;

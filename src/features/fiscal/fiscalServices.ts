@@ -4,7 +4,7 @@ import { combine } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import type { CashDrawerTrigger, WkfAuth } from "../../model/fiscal/fiscalConnection.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
-import { openCashDrawerFiscalAction, receiptFiscalAction } from "./fiscalActions.ts";
+import { clearOpenFiscalAction, openCashDrawerFiscalAction, receiptFiscalAction } from "./fiscalActions.ts";
 import { shouldOpenCashDrawer } from "./fiscalSettings.ts";
 import type { FiscalizationSettings } from "./fiscalSettings.ts";
 import type { PrintableReceipt } from "./receiptAction.ts";
@@ -46,6 +46,7 @@ export function newFiscalServices(env: FiscalServicesEnv): FiscalServices {
   const { autoPrintEnabled, connection } = fiscalizationSettings;
   const posTaskCb = runActionsOn(env, connection.dynamic);
   resumeReceipts(env);
+  env.owedWork.openReceipts.forEachLeft(() => posTaskCb.read()?.(clearOpenFiscalAction(env)));
   const opensDrawer = (tag: CashDrawerTrigger["tag"]): Dynamic<(() => void) | undefined> =>
     combine(posTaskCb, shouldOpenCashDrawer({ tag }, fiscalizationSettings), (run, isOn) =>
       run && isOn ? () => run(openCashDrawerFiscalAction()) : undefined,

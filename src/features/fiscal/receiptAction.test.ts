@@ -45,7 +45,8 @@ import type { FiscalTaskError } from "../../printers/outcome.ts";
 import { printNonFiscal, runOnDevice } from "../../printers/runOnDevice.ts";
 import { newOwedWork, openOwedWork } from "../../stores/owedWork.ts";
 import type { Message } from "../../ui/messageBox.ts";
-import { loadFiscalParts, receiptFiscalAction } from "./fiscalActions.ts";
+import { clearOpenFiscalAction, loadFiscalParts, receiptFiscalAction } from "./fiscalActions.ts";
+import type { FiscalAction } from "./fiscalActions.ts";
 import { currentReceipt } from "./orderReceipt.ts";
 import type { PrintableReceipt } from "./receiptAction.ts";
 import { resumeReceipts } from "./resumeReceipts.ts";
@@ -114,19 +115,21 @@ function receiptOf(
   const kitchen = testPrinter(1, { info: { ...info, port: deviceOf("kitchen").port } });
   const device = { bluetooth: idleDevice.bluetooth, fetch: fetchFromRegister(world) };
   const registerEnv = { device, lookupPrinter: () => constDyn(kitchen) };
-  const start = (): Promise<FiscalTaskError | undefined> =>
+  const run = ({ tasks }: FiscalAction): Promise<FiscalTaskError | undefined> =>
     inWindow(window, async () => {
       const { signal } = new AbortController();
       try {
-        await runOnDevice(registerEnv, fiscalConnectionTo(world, name), await action.tasks(), () => {}, signal);
+        await runOnDevice(registerEnv, fiscalConnectionTo(world, name), await tasks(), () => {}, signal);
         return undefined;
       } catch (error) {
         return failureOf(error);
       }
     });
+  const start = () => run(action);
   return {
     start,
     press: () => inTime(start()),
+    clearOpen: () => inTime(run(clearOpenFiscalAction(env))),
     /** Staff have seen the receipt. */
     confirm: (question: FiscalTaskError | undefined) => inWindow(window, question!.otherwise!.choose),
     close: () => closeWindow(window),
@@ -400,16 +403,26 @@ test.each<Partial<Faults>>([
   expect(printed("posnet", order)).toHaveLength(1);
 });
 
-test("a receipt that a closed window has left open is cleared by the terminal's next one, but nobody else's", async () => {
-  const terminal = newTerminal();
+/** The program is closed in the middle of a receipt. */
+async function closeWithin(order: OrderInfo, terminal: Terminal): Promise<void> {
   await deviceOf("posnet").setFaults({ silent: "trline", times: 1 });
-  const { close, start } = receiptOf("posnet", newOrder(), {}, { terminal });
+  const { close, start } = receiptOf("posnet", order, {}, { terminal });
   void start();
   await passTime(second);
   close();
-  expect(works("posnet").receipt).toBeDefined();
+}
+
+test("a receipt that a closed window has left open is cleared by the terminal's next one or next start, but nobody else's", async () => {
+  const terminal = newTerminal();
+  await closeWithin(newOrder(), terminal);
   expect((await receiptOf("posnet", newOrder()).press())?.error).toBe("The printer is printing another receipt");
   expect(await receiptOf("posnet", newOrder(), {}, { terminal }).press()).toBeUndefined();
+
+  await closeWithin(newOrder(), terminal);
+  await receiptOf("posnet", newOrder()).clearOpen();
+  expect(works("posnet").receipt).toBeDefined();
+  await receiptOf("posnet", newOrder(), {}, { terminal }).clearOpen();
+  expect(works("posnet").receipt).toBeUndefined();
 
   works("posnet").openReceipt();
   const next = receiptOf("posnet", newOrder(), {}, { terminal });
@@ -553,11 +566,7 @@ test("a receipt that the backend hasn't heard of when the program closes is stor
 
 test("staff learn of a receipt that hadn't got far when the program closed", async () => {
   const [order, terminal] = [newOrder(), newTerminal()];
-  await deviceOf("posnet").setFaults({ silent: "trline", times: 1 });
-  const { close, start } = receiptOf("posnet", order, {}, { terminal });
-  void start();
-  await passTime(second);
-  close();
+  await closeWithin(order, terminal);
   const told = { title: `Order ${order.id}`, message: expect.stringMatching(/try printing again/) as string };
   const offline: Backend["getOrderDetails"] = async () => ({ ok: false, error: "Unreachable" });
   expect((await restart(terminal, { getOrderDetails: offline })).shown).toEqual([]); // nobody can tell yet

@@ -49,6 +49,24 @@ interface Issue extends Pick<OwedReceipt, "receiptInfo"> {
 }
 const log = (error: unknown): void => console.error(error);
 
+/** Undefined: the device doesn't tell. */
+const lastNumberOf = async <Link>(device: ReceiptDevice<Link>, link: Link): Promise<string | undefined> =>
+  device.lastNumber?.(link).catch((error: unknown) => {
+    if (!(error instanceof Refusal)) throw error;
+    return undefined;
+  });
+/** Clears what a broken dialogue has left open at the device. */
+const clearOpen =
+  <Link>(device: ReceiptDevice<Link>, link: Link, lastNumber: string | undefined) =>
+  async (open: Note<OpenReceipt>): Promise<void> => {
+    const left = open.read();
+    if (!left) return;
+    const { numberBefore = lastNumber } = left;
+    const isAnotherOut = lastNumber !== undefined && lastNumber !== numberBefore; // what is open now isn't ours
+    if (!isAnotherOut) await device.cancelOpen?.(link);
+    await open.write(undefined);
+  };
+
 /**
  * Issues one receipt, in as many runs as it takes: never a second one, and never one that the backend doesn't hear of. Where
  * neither the terminal nor the device can tell whether it has come out, staff decide.
@@ -88,21 +106,10 @@ function sale<Link>(env: OwedReceiptsEnv, printable: PrintableReceipt, device: R
     link: Link,
     hasStood: boolean,
   ): Promise<string | undefined> {
-    const lastNumber = await device.lastNumber?.(link).catch((error: unknown) => {
-      if (!(error instanceof Refusal)) throw error;
-      return undefined; // it doesn't tell
-    });
+    const lastNumber = await lastNumberOf(device, link);
     const begun = note.read();
     if (begun) await note.write(receiptByNumber(begun, lastNumber, hasStood));
-    const clear = async (open: Note<OpenReceipt>): Promise<void> => {
-      const left = open.read();
-      if (!left) return;
-      const { numberBefore = lastNumber } = left;
-      const isAnotherOut = lastNumber !== undefined && lastNumber !== numberBefore; // what is open now isn't ours
-      if (!isAnotherOut) await device.cancelOpen?.(link);
-      await open.write(undefined);
-    };
-    await openReceipts.inTurn(address, clear, signal);
+    await openReceipts.inTurn(address, clearOpen(device, link, lastNumber), signal);
     return lastNumber;
   }
 
@@ -220,3 +227,15 @@ export function receiptTasks(env: OwedReceiptsEnv, printable: PrintableReceipt):
     return task;
   };
 }
+
+/** Frees the device for everybody where the program was closed in the middle of a receipt. */
+export const clearingTasks =
+  ({ openReceipts }: OwedReceiptsEnv["owedWork"]): FiscalTasks =>
+  (driver) =>
+  async ({ address, connect }, signal) => {
+    const device = driver.receiptDevice({ tag: "Paper" });
+    const clear = async (link: never): Promise<void> =>
+      openReceipts.inTurn(address, clearOpen(device, link, await lastNumberOf(device, link)), signal);
+    await connect(clear).catch(log);
+    return { tag: "ResultNone" };
+  };
