@@ -1,3 +1,5 @@
+import { plainForm } from "./escPos/characters.ts";
+
 // How fiscal printers take texts: a byte for each character, and only so many of them.
 
 const upperHalf = new TextDecoder("windows-1250").decode(Uint8Array.from({ length: 128 }, (_, i) => 0x80 + i));
@@ -8,6 +10,10 @@ function encodeUnit(unit: string): string {
 }
 /** The text's bytes, each as a character of that code; "_" stands for what the encoding lacks. */
 export const encodeWindows1250 = (text: string): string => text.replace(/[\u0080-\uffff]/g, encodeUnit);
+
+/** What the encoding lacks becomes what receipt printers get, if they have a form of it: one letter may become several. */
+export const inWindows1250 = (text: string): string =>
+  text.replace(/[\u0080-\uffff]/g, (unit) => (upperHalf.includes(unit) ? unit : (plainForm(unit) ?? unit)));
 
 /** Control characters end fields and commands: none may come from a text. */
 export const withoutControls = (text: string): string =>

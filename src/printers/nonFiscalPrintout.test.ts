@@ -43,6 +43,11 @@ test.each<readonly [string, readonly PrintCommand[], readonly string[]]>([
   ["a tick box", tickAndText, ["[ ] Zupa"]],
   ["pieces of a long line", textLines(right, long), ["x".repeat(38), "x".repeat(38), `${blanks34}xxxx`]],
   ["words", wrappedTextLines(defaultStyle, `${"y".repeat(30)} 123456789`), ["y".repeat(30), "123456789"]],
+  [
+    "a guest's own letters",
+    wrappedTextLines(defaultStyle, "Алергія на горіхи, fără ș"),
+    ["Alerhiya na horikhy, fără s"],
+  ],
   ["no text", [...emptyLine, ...printLine(right, textContent(""))], [" ", blanks38]],
   ["columns", sideBySideText(defaultFontSettings, "Razem", "12,00 zł"), [`Razem${" ".repeat(25)}12,00 zł`]],
   [

@@ -1,11 +1,12 @@
 import type { PrintAlignment, PrintElement } from "../model/printing/printCommand.ts";
+import { inWindows1250 } from "./bytes.ts";
 
 // For printers that take characters: each has a fixed number of them in a line.
 
 function elementText(element: PrintElement): string {
   switch (element.tag) {
     case "Text":
-      return element.contents;
+      return inWindows1250(element.contents); // before lines are filled
     case "Checkbox":
       return "[ ]";
     case "Percent":

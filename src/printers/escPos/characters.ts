@@ -21,12 +21,12 @@ const foldings: { readonly [replacement: string]: string } = {
   oe: "ö",
   R: "ŔŘ",
   r: "ŕř",
-  S: "ŚŠȘ",
-  s: "śšș",
+  S: "ŚŠȘŞ",
+  s: "śšșş",
   SS: "ẞ",
   ss: "ß",
-  T: "ŤȚ",
-  t: "ťț",
+  T: "ŤȚŢ",
+  t: "ťțţ",
   U: "ÚÙÛŰŮ",
   u: "úùûűů",
   UE: "Ü",
@@ -37,9 +37,9 @@ const foldings: { readonly [replacement: string]: string } = {
   z: "źżž",
   "-": "–",
 };
-/** Ukrainian letters, nearly as passports write them. */
+/** Ukrainian letters, nearly as passports write them, and the Russian ones that those lack. */
 const cyrillic =
-  "аa бb вv гh ґg дd еe єye жzh зz иy іi їyi йy кk лl мm нn оo пp рr сs тt уu фf хkh цts чch шsh щshch юyu яya";
+  "аa бb вv гh ґg дd еe єye жzh зz иy іi їyi йy кk лl мm нn оo пp рr сs тt уu фf хkh цts чch шsh щshch юyu яya ыy эe ёe";
 export const accentFoldingTable: ReadonlyMap<string, string> = new Map([
   ...Object.entries(foldings).flatMap(([replacement, letters]) =>
     Array.from(letters, (letter): [string, string] => [letter, replacement]),
@@ -49,11 +49,11 @@ export const accentFoldingTable: ReadonlyMap<string, string> = new Map([
 
 /**
  * What phones make of quotes, dashes and fractions while a customer types: left out, half a portion would be a whole one. The
- * soft sign has no letter of its own.
+ * soft sign and the hard one have no letter of their own.
  */
 const signs: ReadonlyMap<string, string> = new Map(
   Object.entries({
-    "": "ьЬ",
+    "": "ьЬъЪ",
     " ": "\u{a0}\u{202f}",
     "'": "‘’",
     '"': "“”„",
@@ -65,7 +65,8 @@ const signs: ReadonlyMap<string, string> = new Map(
     " 3/4": "¾",
   }).flatMap(([replacement, known]) => Array.from(known, (sign): [string, string] => [sign, replacement])),
 );
-const plainForm = (character: string): string | undefined => accentFoldingTable.get(character) ?? signs.get(character);
+export const plainForm = (character: string): string | undefined =>
+  accentFoldingTable.get(character) ?? signs.get(character);
 
 /** Letters without their accents. Whatever has no such form is left out, and so is every control character. */
 export const transliterateToAscii = (text: string): string =>

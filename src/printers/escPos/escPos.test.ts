@@ -89,14 +89,14 @@ test("a letter that becomes two without its accent takes the room of two", () =>
 });
 
 test("letters", async () => {
-  const text = "ąóśŁż – ßÖ ÃȘ сіль €😀 \t\x1bp\r.\n";
+  const text = "ąóśŁż – ßÖ ÃŞţ съёсть €😀 \t\x1bp\r.\n";
   const bytes = async (encoding: EscPosEncoding): Promise<string> =>
     Buffer.from(await jobOf([{ tag: "EscPosText", contents: text }], encoding)).toString("latin1");
-  expect(await bytes("AsciiTransliteration")).toMatch(/^aosLz - ssOE AS sil {2}p\.\n/);
+  expect(await bytes("AsciiTransliteration")).toMatch(/^aosLz - ssOE ASt sest {2}p\.\n/);
   // No control character of a customer's text reaches the printer: ESC p opens the cash drawer.
-  const inCodePage = "\x1bt\x12\xa5\xa2\x98\x9d\xbe - \xe1\x99 AS sil ?? p.\n";
+  const inCodePage = "\x1bt\x12\xa5\xa2\x98\x9d\xbe - \xe1\x99 A\xb8\xee sest ?? p.\n";
   expect((await bytes("Cp852")).slice(0, inCodePage.length)).toBe(inCodePage);
-  expect(accentFoldingTable.size).toBe(176);
+  expect(accentFoldingTable.size).toBe(186);
   expect(transliterateToAscii("“1½” portions… 2\u{a0}× don’t")).toBe(`"1 1/2" portions... 2 x don't`);
 });
 
