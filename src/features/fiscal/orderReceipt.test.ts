@@ -44,6 +44,7 @@ test.each<readonly [string, JsonObject, readonly string[]]>([
   ["split, card alone", { cash: 0, card: 100 }, ["Card 100.00"]],
   ["split, the cash covers the tip", { tip: 10, cash: 30, card: 80 }, ["Cash 20.00", "Card 80.00"]],
   ["split, the tip is more than the cash", { tip: 40, cash: 30, card: 110 }, ["Card 100.00"]],
+  ["split, more than is due", { cash: 70, card: 60 }, ["Cash 40.00", "Card 60.00"]],
 ])("paid by %s", (_, { tip = 0, cash, card, ...fields }, expected) => {
   const split = cash !== undefined && {
     paymentMethod: "CashAndCard",

@@ -1,5 +1,4 @@
-import { add, sub, noMoney } from "../../core/money.ts";
-import type { Money } from "../../core/money.ts";
+import { noMoney } from "../../core/money.ts";
 import type { Validated } from "../../form/converters.ts";
 import { formatMoneyWithCode } from "../../i18n/currency.ts";
 import { translateText } from "../../i18n/texts.ts";
@@ -13,7 +12,7 @@ import { buyerVatId } from "../../model/invoices/vatIdRules.ts";
 import type { VatRate } from "../../model/menu/vocabulary.ts";
 import { receiptObstacle } from "../../model/orders/changeObstacles.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
-import { orderDeliveryPrice } from "../../model/orders/orderQuestions.ts";
+import { orderDeliveryPrice, soldTotal, splitPaymentOfSale } from "../../model/orders/orderQuestions.ts";
 import type { PaymentMethod } from "../../model/orders/payment.ts";
 import { genericFailure, Refusal } from "../../printers/outcome.ts";
 import { isSold, prepareReceipt } from "./receipt.ts";
@@ -32,18 +31,15 @@ const wholePayments: {
   BankTransfer: ["WireTransfer"],
 };
 
-/** The tip comes out of the cash, and out of the card's amount where the cash doesn't cover it. */
-function paymentsOf({ paymentMethod, splitPaymentInfo }: OrderInfo, total: Money, tip: Money): readonly Payment[] {
-  if (paymentMethod !== "CashAndCard") {
-    const [id, description] = wholePayments[paymentMethod];
-    return [{ id, description, amount: total }];
+function paymentsOf(order: OrderInfo): readonly Payment[] {
+  if (order.paymentMethod !== "CashAndCard") {
+    const [id, description] = wholePayments[order.paymentMethod];
+    return [{ id, description, amount: soldTotal(order) }];
   }
-  if (splitPaymentInfo === undefined) return [];
-  const cash = sub(splitPaymentInfo.cashAmount, tip);
-  const card = cash < 0 ? add(splitPaymentInfo.cardAmount, cash) : splitPaymentInfo.cardAmount;
+  const { cardAmount = noMoney, cashAmount = noMoney } = splitPaymentOfSale(order) ?? {};
   const payments: readonly Payment[] = [
-    { id: "Cash", description: undefined, amount: cash },
-    { id: "Card", description: undefined, amount: card },
+    { id: "Cash", description: undefined, amount: cashAmount },
+    { id: "Card", description: undefined, amount: cardAmount },
   ];
   return payments.filter(({ amount }) => amount > 0);
 }
@@ -66,33 +62,31 @@ function deliveryLine(vat: VatRate, order: OrderInfo): readonly ReceiptItem[] {
 }
 
 /** The shortest line below a receipt would cut the amount of a long one, into another amount: that gets its own. */
-function tipLines({ currency, waiterName }: OrderInfo, tip: Money): readonly string[] {
-  if (tip === 0) return [];
+function tipLines({ currency, tip, waiterName }: OrderInfo): readonly string[] {
+  if (!tip || tip.contents === 0) return [];
   const whose = [translateText("_core_types.order.attributes.tip"), waiterName].filter(Boolean).join(" ");
-  const amount = formatMoneyWithCode(currency, tip);
+  const amount = formatMoneyWithCode(currency, tip.contents);
   const line = `${whose} ${amount}`;
   return line.length > 30 ? [whose, amount] : [line];
 }
 
-/** The receipt of an order, checked. A tip isn't sold: no amount holds it, and what stands below the receipt tells of it. */
+/** The receipt of an order, checked. What stands below it tells of the tip. */
 export function receiptOfOrder(
   deliveryVatRate: VatRate,
   order: OrderInfo,
 ): Validated<(mode: ReceiptDiscountMode) => FiscalReceipt> {
   const lines = receiptLinesOfOrder(order);
   if (!lines.ok) return lines;
-  const tip = order.tip?.contents ?? noMoney;
-  const total = sub(order.total, tip);
   return prepareReceipt({
     items: [...lines.value.filter(isSold), ...deliveryLine(deliveryVatRate, order)],
     // A discount of nothing is refused too.
     discounts: order.discounts.flatMap(({ name, value }) => (value === 0 ? [] : [{ name, value }])),
-    total,
-    paymentMethod: paymentsOf(order, total, tip),
+    total: soldTotal(order),
+    paymentMethod: paymentsOf(order),
     vatId: buyerVatId(order.vatId),
     footerExtra: {
       orderNumber: `Korvane ${order.id}`,
-      info: tipLines(order, tip),
+      info: tipLines(order),
     },
   });
 }

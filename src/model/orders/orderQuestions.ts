@@ -1,12 +1,13 @@
 import { Day } from "../../core/day.ts";
 import { businessDate } from "../../core/localDateTime.ts";
-import { noMoney } from "../../core/money.ts";
+import { noMoney, sub } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import { hasDevelopmentFeature } from "../staff/permissions.ts";
 import type { RestaurantInfo, StaffInfo } from "../staff/staffInfo.ts";
 import type { ItemRole } from "./item.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "./orderInfo.ts";
+import type { SplitPaymentInfo } from "./payment.ts";
 
 export const isInvalidated = (order: OrderInfo): boolean => order.invalidation !== undefined;
 
@@ -50,6 +51,20 @@ function deliveryPriceOf(fulfillment: OrderInfoFulfillment): Money | undefined {
 export function orderDeliveryPrice({ fulfillmentMethod }: Pick<OrderInfo, "fulfillmentMethod">): Money | undefined {
   const price = deliveryPriceOf(fulfillmentMethod);
   return price !== undefined && price > noMoney ? price : undefined;
+}
+
+/** A tip isn't sold: neither a receipt nor an invoice has it in its amounts. */
+export const soldTotal = ({ tip, total }: OrderInfo): Money => sub(total, tip?.contents ?? noMoney);
+/**
+ * How what was sold was paid in cash and by card. What customers pay beyond it, a tip or more than is due, comes out of the
+ * cash, and out of the card's amount where the cash doesn't cover it.
+ */
+export function splitPaymentOfSale(order: OrderInfo): Omit<SplitPaymentInfo, "tag"> | undefined {
+  if (!order.splitPaymentInfo) return undefined;
+  const least = (a: Money, b: Money): Money => (a < b ? a : b);
+  const sold = soldTotal(order);
+  const cardAmount = least(order.splitPaymentInfo.cardAmount, sold);
+  return { cardAmount, cashAmount: least(order.splitPaymentInfo.cashAmount, sub(sold, cardAmount)) };
 }
 
 export const staffRestaurantOfOrder = (order: OrderInfo, staff: StaffInfo): RestaurantInfo | undefined =>
