@@ -84,3 +84,18 @@ test("a payment by cash and card names both amounts, zero ones too", () => {
   });
   expect(split(null)).toEqual({ tag, amounts: [] });
 });
+
+test("an invoice over 45 and a tip of 5 names payments of 45", () => {
+  const order = orderWith({
+    total: 50,
+    tip: { tag: "Tip", contents: 5 },
+    paymentMethod: "CashAndCard",
+    splitPaymentInfo: { tag: "SplitPaymentInfo", cashAmount: 20, cardAmount: 30 },
+  });
+  expect(InvoicePaymentInfo.encode(invoicePaymentFromOrder(order))).toMatchObject({
+    amounts: [
+      ["Cash", 15],
+      ["Card", 30],
+    ],
+  });
+});

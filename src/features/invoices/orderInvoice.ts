@@ -12,7 +12,7 @@ import type {
 } from "../../model/invoices/invoice.ts";
 import { VatRate } from "../../model/menu/vocabulary.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
-import { orderDeliveryPrice } from "../../model/orders/orderQuestions.ts";
+import { orderDeliveryPrice, splitPaymentOfSale } from "../../model/orders/orderQuestions.ts";
 import { receiptLinesOfOrder } from "../fiscal/receiptLines.ts";
 
 // What the invoice of an order says of it. Names on invoices are Polish everywhere.
@@ -74,7 +74,9 @@ export const invoiceDiscountItemsFromOrder = ({ discounts }: OrderInfo): Invoice
   items: discounts.map(({ name, value }) => ({ name, value })),
 });
 
-export function invoicePaymentFromOrder({ paymentMethod, splitPaymentInfo }: OrderInfo): InvoicePaymentInfo {
+export function invoicePaymentFromOrder(order: OrderInfo): InvoicePaymentInfo {
+  const { paymentMethod } = order;
+  const split = splitPaymentOfSale(order);
   switch (paymentMethod) {
     case "Cash":
     case "Online":
@@ -89,9 +91,9 @@ export function invoicePaymentFromOrder({ paymentMethod, splitPaymentInfo }: Ord
         tag: "InvoiceSplitPayment",
         amounts: new SortedMap(
           InvoicePaymentMethod,
-          splitPaymentInfo && [
-            ["Cash", splitPaymentInfo.cashAmount],
-            ["Card", splitPaymentInfo.cardAmount],
+          split && [
+            ["Cash", split.cashAmount],
+            ["Card", split.cardAmount],
           ],
         ),
       };
