@@ -56,13 +56,16 @@ test("what has failed stands its time beside other messages, and equal failures 
   show("Finished", act);
   fail("Bar: no paper");
   fail("Kitchen: off", "Order 13");
-  const failures = "Kitchen: off (Order 12, Order 13)\nBar: no paper";
+  const failures = "Kitchen: off (Order 13, Order 12)\nBar: no paper";
   expect(label()).toBe(`Finished\n${failures}`);
   await vi.waitFor(() => find(".mdc-snackbar--open"));
   find(".mdc-snackbar button").click();
   expect([act.mock.calls.length, label(), texts(".mdc-snackbar button")]).toEqual([1, failures, []]);
   close();
   expect(label()).toBe(failures);
+  fail("Kitchen: off", "Order 14");
+  fail("Kitchen: off", "Order 15");
+  expect(label()).toBe("Kitchen: off (Order 15, Order 14, +2)\nBar: no paper");
   await wait(1100);
   show("Later");
   expect(label()).toBe("Later");

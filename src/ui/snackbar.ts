@@ -27,6 +27,12 @@ export interface SnackbarMessage {
   readonly failed?: readonly string[];
 }
 
+/** The latest ones, and how many more: nobody could read all of a rush in time. */
+function inBrackets(things: readonly string[]): string {
+  const more = things.length > 2 ? [`+${things.length - 2}`] : [];
+  return things.length > 0 ? ` (${[...things.slice(0, 2), ...more].join(", ")})` : "";
+}
+
 /** Screen readers read what changes in a place that is there already, so the text comes once more. */
 const announce = (label: Element): void => void scheduleTimeout(200, () => label.replaceChildren(label.textContent));
 
@@ -90,15 +96,13 @@ export function snackbarHost(messages: Event<SnackbarMessage>): () => void {
     if (!next) returnFocus();
     latest = message;
     action.write(next);
-    const failed = [...failures].map(
-      ([text, things]) => text + (things.size > 0 ? ` (${[...things].join(", ")})` : ""),
-    );
+    const failed = [...failures].map(([text, things]) => text + inBrackets([...things]));
     const lines = [message, ...failed].filter((line) => line !== "");
     showMdcSnackbar(snackbar, { message: lines.join("\n"), timeout: Math.min(Math.max(timeout, 4000), 10_000) });
   }
   subscribeEvent(({ message, action: next, failed, timeout }) => {
     if (!failed) return show(message, next, timeout);
-    failures.set(message, new Set([...(failures.get(message) ?? []), ...failed]));
+    failures.set(message, new Set([...failed, ...(failures.get(message) ?? [])]));
     if (endOfFailures !== undefined) hostTimer.cancelTimeout(endOfFailures);
     endOfFailures = scheduleTimeout(timeout, () => failures.clear());
     if (snackbar.isOpen) show(latest, action.read(), timeout);
