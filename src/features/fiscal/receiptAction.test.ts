@@ -596,6 +596,15 @@ test("staff are asked for a receipt that was to come out when the program closed
   expect(await terminal.texts.all()).toEqual(new Map());
 });
 
+test("a question about a receipt that belongs to no order names none", async () => {
+  const terminal = newTerminal();
+  await deviceOf("novitus").setFaults({ silent: "paragon", times: 1 });
+  const { close, press } = receiptOf("novitus", newOrder(), { mOrderId: undefined }, { terminal });
+  await press();
+  close();
+  expect((await restart(terminal)).shown.map(({ title }) => title)).toEqual(["Receipt"]);
+});
+
 test("the next start, too, sends staff to the app of a register that prints nothing itself", async () => {
   const terminal = newTerminal();
   await deviceOf("fiscalRegister").setFaults({ garbled: "print", times: 1 });

@@ -51,14 +51,15 @@ export async function resumeReceipt(env: OwedReceiptsEnv, id: string, signal: Ab
   if (rest === "PrintedTwice") tell("receipt.error.printedTwice");
   if (rest === "Missing") tell("printReceipt.retryInfo");
   if (rest !== "InDoubt") return;
-  const { printedAt, printerType } = owedWork.receipts.find(id)?.receiptInfo ?? {};
+  const owed = owedWork.receipts.find(id);
+  const { printedAt, printerType } = owed?.receiptInfo ?? {};
   async function confirm(later: AbortSignal): Promise<void> {
     await confirmReceipt(env, id, printedAt, later);
     await resumeReceipt(env, id, later);
   }
   const message = `${translateText("receipt.error.perhapsPrinted")}. ${whereToLook(printerType)}`;
   openMessageBox({
-    ...simpleMessage({ title, message }),
+    ...simpleMessage({ title: owed?.restaurantId ? title : translateText("order.actions.printReceipt"), message }),
     mAction: { label: translateText("receipt.action.confirmPrinted"), action: () => startInBackground(confirm) },
   });
 }
