@@ -24,7 +24,7 @@ import { orderDraftItems } from "../../../model/storedItems.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import { CartLineId, emptyCart, withExtraDiscount } from "../../cart/cart.ts";
 import type { Cart, OrderedItem } from "../../cart/cart.ts";
-import { applyCartAction, resolveLines } from "../../cart/cartActions.ts";
+import { applyCartAction } from "../../cart/cartActions.ts";
 import type { CartAction } from "../../cart/cartActions.ts";
 import type { MenuEnv } from "../../cart/menuEnv.ts";
 import { restoreCart, serializeCart } from "../../cart/storedCart.ts";
@@ -40,7 +40,7 @@ import {
   promotionsAvailableToday,
 } from "./couponCheck.ts";
 import type { CouponCheck } from "./couponCheck.ts";
-import { withDishesAsOrdered } from "./dishesOffMenu.ts";
+import { isOffMenu, withDishesAsOrdered } from "./dishesOffMenu.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
 
 const item = orderDraftItems.cartState;
@@ -118,11 +118,7 @@ export function currentCart(env: Env, localTime: Dynamic<LocalDateTime>, menuEnv
   onceJustDyn(
     () => {
       const context = circumstances.read();
-      const kept = withDishesAsOrdered(
-        env,
-        stored,
-        (line) => resolveLines(context, [line])[0]?.unitPrice === undefined,
-      );
+      const kept = withDishesAsOrdered(env, stored, isOffMenu(context));
       const restored = restoreCart(context, kept);
       if (restored.products.length < kept.items.length) {
         const message = translateText("views.newOrder.dishesOffMenu");

@@ -7,6 +7,8 @@ import type { ItemInfo, ModifierDescription, ParameterDescription } from "../../
 import { orderLines } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { modifierItemText } from "../../../model/orders/orderTexts.ts";
+import type { CartContext } from "../../cart/cart.ts";
+import { resolveLines } from "../../cart/cartActions.ts";
 
 // The backend takes only dishes of today's menu. One that has left it, or that it asks more about by now, stays in its order as
 // if it had been typed in: with the name and the price that it has there.
@@ -44,6 +46,12 @@ export function isSameLine(a: StoredCartItem, b: StoredCartItem): boolean {
   if (number !== b.checkoutTrackingItem?.trackingId) return false;
   return number !== undefined || (a.note === b.note && equal(ProductKey, a.key, b.key));
 }
+
+/** The menu has it no longer, or asks more about it by now. */
+export const isOffMenu =
+  (context: CartContext) =>
+  (line: StoredCartItem): boolean =>
+    resolveLines(context, [line])[0]?.unitPrice === undefined;
 
 /** The cart with what is off the menu as it was ordered, if it was. */
 export function withDishesAsOrdered(

@@ -1,5 +1,9 @@
 import { expect, test, vi } from "vitest";
+import { entityId } from "../../../../sim/menuParts.ts";
+import { lineOf } from "../../../../sim/orderLines.ts";
+import { pizzas } from "../../../../sim/sampleIds.ts";
 import { moneyFromNumber } from "../../../core/money.ts";
+import type { Money } from "../../../core/money.ts";
 import type { Result } from "../../../core/result.ts";
 import { unsafeDecode } from "../../../core/schema.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
@@ -10,10 +14,11 @@ import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { CheckoutError, CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import { OrderId, RestaurantId } from "../../../model/ids.ts";
+import type { ItemInfo } from "../../../model/orders/item.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
 import { buildPage, byId, dialogOpened, find, lines, pressId } from "../../../ui/testPage.fixture.ts";
-import { usualMenu } from "../../cart/cart.fixture.ts";
+import { dishKey, usualMenu } from "../../cart/cart.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { ordered } from "./split.fixture.ts";
 import { splitOrderPage } from "./splitPage.ts";
@@ -29,6 +34,9 @@ const cartOf = (...items: readonly StoredCartItem[]) => ({
 const draftOf = (...items: readonly StoredCartItem[]): OrderDraft =>
   withDraftItem(withDraftItem({ city: '"Oslo"' }, "userNote", "Window"), "cartState", cartOf(...items));
 
+const line = (name: string, price: Money): readonly ItemInfo[] => [
+  lineOf(name, price, { description: { tag: "NoDescription" } }),
+];
 type Answer = Result<CheckoutResult<readonly OrderId[]>, string>;
 const success: Answer = { ok: true, value: { tag: "CheckoutSuccess", errors: [], result: [OrderId(8)] } };
 
@@ -40,7 +48,7 @@ function open(
   draft: OrderDraft | undefined,
   answer: (request: SplitDineInOrderRequest) => Answer = () => success,
   failures: { getOrderDetails?: string | undefined; getOrderDraft?: string | undefined } = {},
-  bill: Pick<OrderInfo, "receiptInfo"> = { receiptInfo: undefined },
+  changes: Partial<OrderInfo> = {},
 ) {
   const held = { draft };
   const done: unknown[] = [];
@@ -61,7 +69,7 @@ function open(
     originV2: { tag: "Bar" },
   });
   const items = placed.items.map((lines) => lines.map((line) => ({ ...line, totalDiscount: moneyFromNumber(0) })));
-  const order = { ...placed, items, ...bill };
+  const order = { ...placed, items, ...changes };
   const stored = newRef<OrderInfo>(order);
   const live = newRef<OrderInfo | undefined>(undefined);
   const splitOff = ({ destination }: SplitDineInOrderRequest): void => {
@@ -275,6 +283,24 @@ test("an order's discounts aren't lost before staff have read so", async () => {
   await dialogOpened();
   pressId("Order.splitWithoutDiscounts.accept");
   await vi.waitFor(() => expect(done).toEqual(["left for 7"]));
+});
+
+test("a dish that has left the menu is on its receipt as it was ordered", async () => {
+  const { catalogue } = usualMenu;
+  const gone = entityId(9000, 1);
+  const key = dishKey({ ...catalogue, products: new Map([[gone, catalogue.products.get(pizzas.salami)!]]) }, gone);
+  const { done, requests } = open(
+    draftOf(ordered("Soup"), { ...ordered("Salami"), key }),
+    undefined,
+    {},
+    { items: [line("Soup", moneyFromNumber(4)), line("Salami", moneyFromNumber(30))] },
+  );
+  await moveTea();
+  expect(cards()[1]).toBe("Receipt Salami 1 pcs. 30,00 zł Total 30,00 zł");
+  split();
+  await vi.waitFor(() => expect(done).toEqual(["left for 7"]));
+  const typedIn = { name: "Salami", price: moneyFromNumber(30), vatRate: undefined };
+  expect(requests[0]!.destination[0].items[0]!.productKey).toEqual({ tag: "CustomProduct", contents: typedIn });
 });
 
 test("where the till has kept nothing, the order can only be left", async () => {

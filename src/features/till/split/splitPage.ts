@@ -37,6 +37,7 @@ import { toolbarIconButton } from "../../../ui/toolbar.ts";
 import type { CartContext } from "../../cart/cart.ts";
 import { menuEnvAt } from "../../cart/menuEnv.ts";
 import type { Session } from "../../session.ts";
+import { isOffMenu, withDishesAsOrdered } from "../newOrder/dishesOffMenu.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { OrderWithDraft } from "../orderWithDraft.ts";
@@ -67,6 +68,8 @@ interface SplitOrderPageEnv extends Pick<
 }
 
 interface SplitState {
+  /** Puts all dishes onto the order's own receipt. */
+  readonly begin: (order: OrderWithDraft) => void;
   readonly loading: Loading<OrderWithDraft>;
   readonly order: Dynamic<OrderInfo | undefined>;
   readonly kept: Ref<KeptOrder | undefined>;
@@ -88,13 +91,18 @@ function orderContext(order: OrderInfo, menu: CartContext["menu"]): CartContext 
 function splitOrderState({ backend, menuStore, orderCompoundId: ids }: SplitOrderPageEnv): SplitState {
   const kept = newRef<KeptOrder | undefined>(undefined);
   const receipts = newRef(splitReceipts([]));
+  function begin({ draft, orderInfo }: OrderWithDraft): void {
+    const found = keptOrder(draft);
+    if (!found) return;
+    kept.write(found);
+    const menu = menuStore.menusFull.read().get(ids.restaurantId);
+    const placed = { originalDraft: draft, originalOrderInfo: orderInfo };
+    const cart = menu ? withDishesAsOrdered(placed, found.cart, isOffMenu(orderContext(orderInfo, menu))) : found.cart;
+    receipts.write(splitReceipts(cart.items));
+  }
   const loading = loadPageData(async (signal) => {
     const loaded = await loadOrderWithDraft({ backend }, ids, signal);
-    const found = loaded.ok ? keptOrder(loaded.value.draft) : undefined;
-    if (found) {
-      kept.write(found);
-      receipts.write(splitReceipts(found.cart.items));
-    }
+    if (loaded.ok) begin(loaded.value);
     return loaded;
   });
   const order = loading.answer.map((loaded) => (loaded?.ok ? loaded.value.orderInfo : undefined));
@@ -102,7 +110,7 @@ function splitOrderState({ backend, menuStore, orderCompoundId: ids }: SplitOrde
     const menu = menus.get(ids.restaurantId);
     return shown && menu && orderContext(shown, menu);
   });
-  return { loading, order, kept, context, receipts };
+  return { begin, loading, order, kept, context, receipts };
 }
 
 function areaOf({ fulfillmentMethod: method }: OrderInfo): ServingAreaId | undefined {
@@ -113,7 +121,7 @@ function areaOf({ fulfillmentMethod: method }: OrderInfo): ServingAreaId | undef
 const discountOf = (order: OrderInfo): Money =>
   additiveSum([...order.discounts.map(({ value }) => value), ...orderLines(order).map((line) => line.totalDiscount)]);
 
-function splitCall(env: SplitOrderPageEnv, { kept, order, receipts }: SplitState) {
+function splitCall(env: SplitOrderPageEnv, { begin, kept, order, receipts }: SplitState) {
   const { exit, logAnalytics, networkError, orderCompoundId: ids, showMessage } = env;
   const canSubmit = newRef(true);
   const tell = (failure: SplitFailure): void => {
@@ -125,9 +133,7 @@ function splitCall(env: SplitOrderPageEnv, { kept, order, receipts }: SplitState
     failed(failure) {
       tell(failure);
       canSubmit.write(true);
-      if (failure.tag === "Refused") return;
-      kept.write(failure.order);
-      receipts.write(splitReceipts(failure.order.cart.items));
+      if (failure.tag === "Changed") begin(failure.order);
     },
     done: () => exit(areaOf(order.read()!)),
   });

@@ -18,6 +18,7 @@ import { checkoutErrorMessage } from "../newOrder/checkoutErrors.ts";
 import { candidates, changesOf, newestOrderId, numbered } from "../newOrder/placedOrders.ts";
 import { tellOfTwin } from "../newOrder/twins.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
+import type { OrderWithDraft } from "../orderWithDraft.ts";
 import type { SplitReceipt, SplitReceipts } from "./receipts.ts";
 
 /** What the till has kept with an order. */
@@ -108,7 +109,7 @@ export interface SplitOrder {
 export type SplitFailure =
   | { readonly tag: "Refused"; readonly text: string }
   /** Somebody else has changed the order meanwhile. */
-  | { readonly tag: "Changed"; readonly order: KeptOrder };
+  | { readonly tag: "Changed"; readonly order: OrderWithDraft };
 
 /**
  * Splits the order unless that would undo what a colleague has added to it. An answer may get lost: what the order holds
@@ -130,7 +131,7 @@ export async function splitOrder(order: SplitOrder, signal: AbortSignal): Promis
   if (sameCart(present, rest)) return done;
   const obstacle = splitObstacle(before.value.orderInfo); // the live data may lag behind
   if (obstacle) return refused(translateText(obstacle));
-  if (!sameCart(present, kept)) return { ok: false, error: { tag: "Changed", order: present } };
+  if (!sameCart(present, kept)) return { ok: false, error: { tag: "Changed", order: before.value } };
 
   const refusal = refusalText(currency, await backend.splitDineInOrderRequest(request.value, signal));
   startInBackground((later) => tellOfTwins(env, request.value, lastKnownId, later));
