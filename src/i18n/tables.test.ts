@@ -10,7 +10,7 @@ const tagsIn = (text: string): readonly string[] => text.match(/<[^>]*>/g) ?? []
 // Which texts a language has. A list holds keys, also as `a.*` and `a.{b,c}`; `!` takes out again what stands before.
 
 /** Only the complete languages have these, and the counts below leave them out: a new text goes here. */
-const newer = `spoken.* views.settings.printing.banner.* views.splitOrder.withoutDiscounts
+const newer = `spoken.* views.settings.printing.banner.* views.splitOrder.otherSum
   invoice.error.receiptWithoutVatId views.{newOrder,splitOrder}.orderChanged
   receipt.action.confirmPrinted receipt.error.{hasInvoice,perhapsPrinted,printedElsewhere} receipt.message.{lookAtPrinter,lookInWkf}
   views.delivery.{deliveryJobDetails,tripDetails}.missing views.delivery.deliveryJobDetails.enteredTwice views.delivery.settlements.{balanceChanged,checkEntries}

@@ -1603,10 +1603,11 @@ export const en = {
       destinationOrdersEmptyError: "Add at least one non empty target order",
       moveHere: "Move here",
       orderChanged: "Somebody has changed this order. Divide it again.",
+      otherSum:
+        "The receipts come to %{parts} in all, and the order to %{whole}, since receipts have today's prices without discounts. Split it anyway?",
       receipt: "Receipt",
       sourceOrderEmptyError: "Source order cannot be empty",
       total: "Total",
-      withoutDiscounts: "The receipts won't have this order's discounts (%{amount}). Split it anyway?",
     },
     takeawayIntegration: {
       noConfiguration: "No configuration",

@@ -1593,10 +1593,11 @@ export const hr: Table = {
       destinationOrdersEmptyError: "Dodajte barem jedan račun koji nije prazan",
       moveHere: "Premjesti ovamo",
       orderChanged: "Netko je promijenio ovu narudžbu. Podijelite je ponovno.",
+      otherSum:
+        "Računi zajedno iznose %{parts}, a narudžba %{whole}, jer su na računima današnje cijene bez popusta. Svejedno je podijeliti?",
       receipt: "Račun",
       sourceOrderEmptyError: "Izvorni račun ne može biti prazan",
       total: "Ukupno",
-      withoutDiscounts: "Računi neće imati popuste ove narudžbe (%{amount}). Svejedno je podijeliti?",
     },
     takeawayIntegration: {
       noConfiguration: "Nije postavljeno",

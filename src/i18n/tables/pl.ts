@@ -1600,10 +1600,11 @@ export const pl: Table = {
       destinationOrdersEmptyError: "Dodaj co najmniej jeden niepusty rachunek docelowy",
       moveHere: "Przenieś tutaj",
       orderChanged: "Ktoś zmienił to zamówienie. Podziel je jeszcze raz.",
+      otherSum:
+        "Rachunki dają razem %{parts}, a zamówienie %{whole}, bo na rachunkach są dzisiejsze ceny bez rabatów. Podzielić je mimo to?",
       receipt: "Rachunek",
       sourceOrderEmptyError: "Rachunek źródłowy nie może być pusty",
       total: "Suma",
-      withoutDiscounts: "Rachunki nie będą miały rabatów tego zamówienia (%{amount}). Podzielić je mimo to?",
     },
     takeawayIntegration: {
       noConfiguration: "Brak konfiguracji",

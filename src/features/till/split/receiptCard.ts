@@ -63,6 +63,9 @@ function dishOf(context: CartContext | undefined, { productItem }: SplitItem): D
   return { name: cartItemDetailsName(context.menuEnv.locale, line.details), unitPrice: line.unitPrice ?? noMoney };
 }
 
+export const sumOfDishes = (context: CartContext | undefined, items: readonly SplitItem[]): Money =>
+  additiveSum(items.map((item) => scale(item.elements.length, dishOf(context, item).unitPrice)));
+
 interface SplitLine {
   readonly fieldId: string;
   readonly classes?: string;
@@ -154,9 +157,7 @@ export function splitReceiptCard(cards: SplitCards, id: SplitReceiptId): void {
     dynListWithIndex(items, (index, item) => splitItemRow(cards, { id, index }, item)),
   );
   listDivider();
-  const total = combine(context, items, (menu, all) =>
-    additiveSum(all.map((item) => scale(item.elements.length, dishOf(menu, item).unitPrice))),
-  );
+  const total = combine(context, items, sumOfDishes);
   plainDiv([withClass("split-receipt__total")], () => {
     plainSpan(() => text(translateText("views.splitOrder.total")));
     plainSpan(() => dynText(total.map((sum) => formatMoney(currency, sum))));

@@ -34,9 +34,17 @@ const cartOf = (...items: readonly StoredCartItem[]) => ({
 const draftOf = (...items: readonly StoredCartItem[]): OrderDraft =>
   withDraftItem(withDraftItem({ city: '"Oslo"' }, "userNote", "Window"), "cartState", cartOf(...items));
 
-const line = (name: string, price: Money): readonly ItemInfo[] => [
-  lineOf(name, price, { description: { tag: "NoDescription" } }),
+const line = (name: string, price: Money, quantity = 1): readonly ItemInfo[] => [
+  lineOf(name, price, { description: { tag: "NoDescription" }, quantity }),
 ];
+/** What was typed in, as the order has it. */
+const linesOf = (draft: OrderDraft | undefined): Partial<OrderInfo> => {
+  const cart = draft && readDraftItem(draft, "cartState");
+  const lineFor = ({ key, quantity }: StoredCartItem) =>
+    key.tag === "CustomProduct" ? line(key.contents.name, key.contents.price, quantity) : [];
+  return cart ? { items: cart.items.map(lineFor) } : {};
+};
+
 type Answer = Result<CheckoutResult<readonly OrderId[]>, string>;
 const success: Answer = { ok: true, value: { tag: "CheckoutSuccess", errors: [], result: [OrderId(8)] } };
 
@@ -68,8 +76,7 @@ function open(
     receiptInfo: null,
     originV2: { tag: "Bar" },
   });
-  const items = placed.items.map((lines) => lines.map((line) => ({ ...line, totalDiscount: moneyFromNumber(0) })));
-  const order = { ...placed, items, ...changes };
+  const order = { ...placed, ...changes };
   const stored = newRef<OrderInfo>(order);
   const live = newRef<OrderInfo | undefined>(undefined);
   const splitOff = ({ destination }: SplitDineInOrderRequest): void => {
@@ -81,7 +88,8 @@ function open(
   };
   const session = testSession({
     backend: {
-      getOrderDetails: async () => answered(failures.getOrderDetails, { order: stored.read() }),
+      getOrderDetails: async () =>
+        answered(failures.getOrderDetails, { order: { ...stored.read(), ...linesOf(held.draft), ...changes } }),
       getOrderDraft: async ({ orderId }) => answered(failures.getOrderDraft, drafts.get(orderId) ?? held.draft),
       async splitDineInOrderRequest(request) {
         requests.push(request);
@@ -268,20 +276,22 @@ test("the note that a colleague has written meanwhile is on every receipt", asyn
   expect([userNote, ...notes]).toEqual(["No nuts", "No nuts", "No nuts"]);
 });
 
-test("an order's discounts aren't lost before staff have read so", async () => {
-  const { done, live, order, requests } = open(draftOf(ordered("Soup"), ordered("Tea")));
+test("guests don't get receipts over another sum than their bill before staff have read so", async () => {
+  const { done, requests } = open(
+    draftOf(ordered("Soup"), ordered("Tea")),
+    undefined,
+    {},
+    { discounts: [{ name: "Friend", description: "", value: moneyFromNumber(1) }] },
+  );
   await moveTea();
-  const { discounts, items } = unsafeDecode(OrderInfo, wholeOrder);
-  live.write({ ...order, discounts, items });
   split();
-  const question = (await dialogOpened()).innerText;
-  expect(question).toContain("The receipts won't have this order's discounts (6,50 zł). Split it anyway?");
-  pressId("Order.splitWithoutDiscounts.cancel");
+  expect((await dialogOpened()).innerText).toContain("The receipts come to 7,00 zł in all, and the order to 6,00 zł");
+  pressId("Order.splitOtherSum.cancel");
   await vi.waitFor(() => expect(document.querySelector(".mdc-dialog")).toBeNull());
   expect([splitButton().hasAttribute("disabled"), requests]).toEqual([false, []]);
   split();
   await dialogOpened();
-  pressId("Order.splitWithoutDiscounts.accept");
+  pressId("Order.splitOtherSum.accept");
   await vi.waitFor(() => expect(done).toEqual(["left for 7"]));
 });
 

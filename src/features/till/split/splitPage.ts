@@ -1,6 +1,6 @@
 import "../till.css";
 import { utcToLocalDateTime } from "../../../core/localDateTime.ts";
-import { additiveSum } from "../../../core/money.ts";
+import { additiveSum, sub } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
 import { newCall } from "../../../fennic/call.ts";
 import { text } from "../../../fennic/dom/builder.ts";
@@ -20,7 +20,6 @@ import { menuOrderOriginOf, splitFulfillmentMethodOf } from "../../../model/orde
 import { orderLines } from "../../../model/orders/orderInfo.ts";
 import type { OrderCompoundId, OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { MenuStore } from "../../../stores/menuStore.ts";
-import { liveOrder } from "../../../stores/orderById.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { disabledWhen } from "../../../ui/attributes.ts";
 import { leadingIcon, mdcButton, mdcTextButton } from "../../../ui/buttons.ts";
@@ -41,7 +40,7 @@ import { isOffMenu, withDishesAsOrdered } from "../newOrder/dishesOffMenu.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { OrderWithDraft } from "../orderWithDraft.ts";
-import { receiptCardClasses, splitReceiptCard } from "./receiptCard.ts";
+import { receiptCardClasses, splitReceiptCard, sumOfDishes } from "./receiptCard.ts";
 import type { SplitCards } from "./receiptCard.ts";
 import { addReceipt, splitReceipts } from "./receipts.ts";
 import type { SplitReceipts } from "./receipts.ts";
@@ -89,28 +88,29 @@ function orderContext(order: OrderInfo, menu: CartContext["menu"]): CartContext 
 }
 
 function splitOrderState({ backend, menuStore, orderCompoundId: ids }: SplitOrderPageEnv): SplitState {
+  const order = newRef<OrderInfo | undefined>(undefined);
   const kept = newRef<KeptOrder | undefined>(undefined);
   const receipts = newRef(splitReceipts([]));
+  const context = combine(order.dynamic, menuStore.menusFull, (shown, menus) => {
+    const menu = menus.get(ids.restaurantId);
+    return shown && menu && orderContext(shown, menu);
+  });
   function begin({ draft, orderInfo }: OrderWithDraft): void {
+    order.write(orderInfo);
     const found = keptOrder(draft);
     if (!found) return;
     kept.write(found);
-    const menu = menuStore.menusFull.read().get(ids.restaurantId);
+    const menu = context.read();
     const placed = { originalDraft: draft, originalOrderInfo: orderInfo };
-    const cart = menu ? withDishesAsOrdered(placed, found.cart, isOffMenu(orderContext(orderInfo, menu))) : found.cart;
-    receipts.write(splitReceipts(cart.items));
+    const { items } = menu ? withDishesAsOrdered(placed, found.cart, isOffMenu(menu)) : found.cart;
+    receipts.write(splitReceipts(items));
   }
   const loading = loadPageData(async (signal) => {
     const loaded = await loadOrderWithDraft({ backend }, ids, signal);
     if (loaded.ok) begin(loaded.value);
     return loaded;
   });
-  const order = loading.answer.map((loaded) => (loaded?.ok ? loaded.value.orderInfo : undefined));
-  const context = combine(order, menuStore.menusFull, (shown, menus) => {
-    const menu = menus.get(ids.restaurantId);
-    return shown && menu && orderContext(shown, menu);
-  });
-  return { begin, loading, order, kept, context, receipts };
+  return { begin, loading, order: order.dynamic, kept, context, receipts };
 }
 
 function areaOf({ fulfillmentMethod: method }: OrderInfo): ServingAreaId | undefined {
@@ -118,10 +118,10 @@ function areaOf({ fulfillmentMethod: method }: OrderInfo): ServingAreaId | undef
   return location?.tag === "ServingLocation" ? location.areaId : undefined;
 }
 
-const discountOf = (order: OrderInfo): Money =>
-  additiveSum([...order.discounts.map(({ value }) => value), ...orderLines(order).map((line) => line.totalDiscount)]);
+const sumOfOrder = (order: OrderInfo): Money =>
+  sub(additiveSum(orderLines(order).map(({ total }) => total)), additiveSum(order.discounts.map(({ value }) => value)));
 
-function splitCall(env: SplitOrderPageEnv, { begin, kept, order, receipts }: SplitState) {
+function splitCall(env: SplitOrderPageEnv, { begin, context, kept, order, receipts }: SplitState) {
   const { exit, logAnalytics, networkError, orderCompoundId: ids, showMessage } = env;
   const canSubmit = newRef(true);
   const tell = (failure: SplitFailure): void => {
@@ -138,21 +138,23 @@ function splitCall(env: SplitOrderPageEnv, { begin, kept, order, receipts }: Spl
     done: () => exit(areaOf(order.read()!)),
   });
   const ask = confirmDialog();
-  function split(withoutDiscounts: boolean): void {
-    const [shown, held] = [order.read(), kept.read()];
+  function split(isSumKnown: boolean): void {
+    const [shown, held, divided] = [order.read(), kept.read(), receipts.read()];
     if (!shown || !held) return canSubmit.write(false);
     const obstacle = obstacleTo("split", env, shown);
     if (obstacle) return showMessage(translateText(obstacle));
-    // The request has no place for discounts, and the guests would pay more together than their bill says.
-    const discount = discountOf(liveOrder(env, ids.orderId).read() ?? shown);
-    if (discount !== 0 && !withoutDiscounts) {
-      const amount = formatMoney(shown.currency, discount);
-      const header = translateWith("views.splitOrder.withoutDiscounts", { amount });
+    // The request has no place for discounts, and the dishes get today's prices.
+    const whole = sumOfOrder(shown);
+    const items = [divided.source, ...divided.destinations].flatMap((receipt) => receipt.items);
+    const parts = sumOfDishes(context.read(), items);
+    if (parts !== whole && !isSumKnown) {
+      const sums = { parts: formatMoney(shown.currency, parts), whole: formatMoney(shown.currency, whole) };
+      const header = translateWith("views.splitOrder.otherSum", sums);
       const accept = translateText("order.actions.split");
-      return ask({ header, accept, testId: "Order.splitWithoutDiscounts", yes: () => split(true) });
+      return ask({ header, accept, testId: "Order.splitOtherSum", yes: () => split(true) });
     }
     canSubmit.write(false);
-    call.run({ env, ids, currency: shown.currency, kept: held, receipts: receipts.read() });
+    call.run({ env, ids, currency: shown.currency, kept: held, receipts: divided });
   }
   function submit(): void {
     logAnalytics("splitorder_submit");
