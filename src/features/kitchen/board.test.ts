@@ -4,8 +4,9 @@ import { hostTimer } from "../../core/timer.ts";
 import { RestaurantId } from "../../model/ids.ts";
 import type { OrderId } from "../../model/ids.ts";
 import { menuIds } from "../../model/menu/wholeMenu.fixture.ts";
-import type { ItemLifecycle } from "../../model/orders/item.ts";
+import type { ItemInfo, ItemLifecycle } from "../../model/orders/item.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import { asTypedIn } from "../../model/orders/typedInDishes.ts";
 import { decided } from "../../stores/scriptedLiveData.fixture.ts";
 import { kitchenState } from "./board.ts";
 import { drinksOnly, line, orderOf, testKitchen } from "./kitchen.fixture.ts";
@@ -74,6 +75,18 @@ test("a kitchen gets its own dishes, those it need not make any more, and others
   expect(names()).toEqual([[["Cola", "-Cola"], ["Margherita"]]]);
   initialized.write(false);
   expect(names()).toEqual([]);
+});
+
+test("a pizza that has left the menu since the cook began is still wanted, and goes on as it was", () => {
+  const begun: ItemInfo = { ...decided.items[0]![0]!, itemLifecycle: "CookingStarted" };
+  const { name } = asTypedIn(begun);
+  const description = { tag: "TextDescription", description: "", vatRate: undefined } as const;
+  const { card } = open(
+    orderOf(1, [{ ...begun, description, itemLifecycle: undefined, name }], { deletedItems: [begun] }),
+  );
+  const { cardItems, isStartedCooking } = card(1);
+  const shown = cardItems.map(({ deleted, itemInfo }) => [itemInfo.name, deleted]);
+  expect([shown, isStartedCooking]).toEqual([[["Half and half", false]], true]);
 });
 
 test("lines that nobody has seen are reported, once as long as the answer is on its way", async () => {

@@ -24,6 +24,7 @@ import type { MenuDocument } from "../../model/menu/menuDocument.ts";
 import type { ItemInfo } from "../../model/orders/item.ts";
 import { OrderInfo, orderLines } from "../../model/orders/orderInfo.ts";
 import { isAccepted } from "../../model/orders/orderQuestions.ts";
+import { withDishesFromMenu } from "../../model/orders/typedInDishes.ts";
 import { userItems } from "../../model/storedItems.ts";
 import type { ExternalCourierJobsStore } from "../../stores/deliveryStore.ts";
 import type { KdsSettingsStore } from "../../stores/kdsSettingsStore.ts";
@@ -115,7 +116,7 @@ const sameSource = (a: CardSource, b: CardSource): boolean =>
 /** What the counter has put away the kitchen may still have to make. */
 const kitchenOrders = ({ orderStore, ...staff }: KitchenPageEnv): Dynamic<readonly OrderInfo[]> =>
   combine(orderStore.currentOrders, orderStore.archiveTodayOrders, (current, archived) =>
-    [...current, ...archived.filter(isAccepted)].filter(isForKitchen(staff)),
+    [...current, ...archived.filter(isAccepted)].filter(isForKitchen(staff)).map(withDishesFromMenu),
   );
 
 /** Changes only when something in it has; what hasn't stays the same object. */

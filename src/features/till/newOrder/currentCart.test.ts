@@ -16,6 +16,7 @@ import type { Catalogue } from "../../../model/menu/catalogue.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import { orderLines } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { withDishesFromMenu } from "../../../model/orders/typedInDishes.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { dishKey } from "../../cart/cart.fixture.ts";
@@ -149,6 +150,8 @@ test.each([
   });
   const changed = testOrder(1, { items: [typedIn, ...placed.items.slice(typedIn.length - 1)] });
   expect(withNamesOf(changed, placed).items.flat()).toEqual(changed.items.flat());
+  const inKitchen = withDishesFromMenu({ ...changed, deletedItems: orderLines(placed).slice(0, typedIn.length) });
+  expect([orderLines(inKitchen), inKitchen.deletedItems]).toEqual([orderLines(placed), []]);
 });
 
 test("a dish that isn't ordered yet waits for the choice that the menu has begun to ask for", () => {

@@ -3,36 +3,12 @@ import type { CartState, StoredCartItem } from "../../../model/checkout/cartStat
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem } from "../../../model/checkout/draftItems.ts";
 import { CustomProductKey, ProductKey } from "../../../model/menu/cartKeys.ts";
-import type { ItemInfo, ModifierDescription, ParameterDescription } from "../../../model/orders/item.ts";
+import type { ItemInfo } from "../../../model/orders/item.ts";
 import { orderLines } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import { modifierItemText } from "../../../model/orders/orderTexts.ts";
+import { asTypedIn, isTypedInFor } from "../../../model/orders/typedInDishes.ts";
 import type { CartContext } from "../../cart/cart.ts";
 import { resolveLines } from "../../cart/cartActions.ts";
-
-// The backend takes only dishes of today's menu. One that has left it, or that it asks more about by now, stays in its order as
-// if it had been typed in: with the name and the price that it has there.
-
-const choicesOf = (parameters: readonly ParameterDescription[]): readonly string[] =>
-  parameters.map(({ choice }) => choice);
-const modifierTexts = ({ addedItems, removedItems }: ModifierDescription): readonly string[] => [
-  ...removedItems.map((item) => `- ${modifierItemText(item)}`),
-  ...addedItems.map((item) => `+ ${modifierItemText(item)}`),
-];
-
-function asTypedIn({ description, name, unitPrice: price }: ItemInfo): CustomProductKey {
-  if (description.tag === "NoDescription") return { name, price, vatRate: undefined };
-  const { vatRate } = description;
-  if (description.tag !== "ProductDescription") return { name, price, vatRate };
-  const { modifiers, parameters, productParts } = description;
-  const ofParts = productParts.flatMap((part, i) => [
-    ...(productParts.length > 1 ? [`${i + 1}. ${part.product}`] : []),
-    ...choicesOf(part.parameters),
-    ...part.modifiers.flatMap(modifierTexts),
-  ]);
-  const all = [name, ...choicesOf(parameters), ...ofParts, ...modifiers.flatMap(modifierTexts)];
-  return { name: all.join(", "), price, vatRate };
-}
 
 interface PlacedOrder {
   readonly originalDraft: OrderDraft | undefined;
@@ -86,12 +62,10 @@ export const isOrderedDish = ({ originalOrderInfo }: PlacedOrder, key: CustomPro
 
 /** The order before a change, with such dishes called as they are now: the kitchen has nothing to do about them. */
 export function withNamesOf(now: OrderInfo, old: OrderInfo): OrderInfo {
-  const typedIn = orderLines(now).filter(({ description }) => description.tag === "TextDescription");
+  const lines = orderLines(now);
   function renamed(line: ItemInfo): ItemInfo {
-    if (line.description.tag !== "ProductDescription") return line;
-    const { name, price } = asTypedIn(line);
-    const same = typedIn.find((one) => one.name === name && one.unitPrice === price && one.note === line.note);
-    return same ? { ...line, name, description: same.description } : line;
+    const same = lines.find((one) => isTypedInFor(line, one));
+    return same ? { ...line, name: same.name, description: same.description } : line;
   }
   return { ...old, items: old.items.map((group) => group.map(renamed)) };
 }
