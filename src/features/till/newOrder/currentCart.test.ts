@@ -20,6 +20,7 @@ import { withDishesFromMenu } from "../../../model/orders/typedInDishes.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { dishKey } from "../../cart/cart.fixture.ts";
+import { cartTotal } from "../../cart/cart.ts";
 import type { OrderedItem } from "../../cart/cart.ts";
 import { convertCombo } from "../../cart/convertProduct.ts";
 import { defaultComboKey } from "../../cart/defaultKeys.ts";
@@ -177,6 +178,23 @@ test("dishes tapped during a slow coupon check join the stored ones", async () =
   await second.answer({ ok: true, value: { ok: true, value: samplePromotions } });
   expect([second.cartReady.read(), second.lines()]).toEqual([true, ["2 Kawa", "1 Tiramisu"]]);
   expect(second.promotions()).toContain(samplePromotions.find(({ name }) => name.get("PL") === "Kupon −10%")!.id);
+});
+
+test("what a coupon has taken off comes back once a check that failed is answered", async () => {
+  const accepted: Answer = { ok: true, value: { ok: true, value: samplePromotions } };
+  const first = openCart();
+  first.add(dishes.tiramisu);
+  first.cartActions.updateCouponCode("PIZZA10");
+  await first.answer(accepted);
+  const given = cartTotal(first.cart.read());
+  first.end();
+
+  const second = openCart(first.parent);
+  await second.answer({ ok: false, error: "Offline" });
+  expect(cartTotal(second.cart.read())).toBeGreaterThan(given);
+  second.time.write({ ...wednesdayNoon, time: wednesdayNoon.time + 60_000 });
+  await second.answer(accepted);
+  expect(cartTotal(second.cart.read())).toBe(given);
 });
 
 test("a refused code leaves the menu's own promotions", async () => {

@@ -2,17 +2,9 @@ import type { LocalDateTime } from "../../../core/localDateTime.ts";
 import { readStorageItemMaybe } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import type { Task } from "../../../core/task.ts";
-import { asyncRequest, asyncRequestEach } from "../../../fennic/asyncRequest.ts";
+import { asyncRequest, asyncRequestEach, requestResult } from "../../../fennic/asyncRequest.ts";
 import type { RequestState } from "../../../fennic/asyncRequest.ts";
-import {
-  combine,
-  constDyn,
-  dynChanges,
-  holdDyn,
-  onceJustDyn,
-  onDynChange,
-  uniqDynBy,
-} from "../../../fennic/dynamic.ts";
+import { combine, constDyn, dynChanges, onceJustDyn, onDynChange, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
 import { storeOrLog } from "../../../fennic/persistent.ts";
@@ -85,10 +77,15 @@ export function currentCart(env: Env, localTime: Dynamic<LocalDateTime>, menuEnv
   // The check of the stored code runs on its own: the stored cart waits for it, whatever staff enter meanwhile.
   const first =
     stored.couponCode === undefined ? constDyn(withoutCode) : asyncRequestEach(constDyn(check(stored.couponCode)));
-  const later = asyncRequest(
-    holdDyn<Task<CouponCheck> | undefined>(undefined, dynChanges(couponCode.dynamic).map(check)),
-  );
+  const wanted = newRef<Task<CouponCheck> | undefined>(undefined);
+  const checkNow = (): void => wanted.write(check(couponCode.read()));
+  subscribeEvent(checkNow, onDynChange(couponCode.dynamic));
+  const later = asyncRequest(wanted.dynamic);
   const couponCheck = combine(first, later, (initial, changed) => (changed.tag === "NotRequested" ? initial : changed));
+  // One that has failed is made again within a minute, and when staff accept the order.
+  subscribeEvent(() => {
+    if (requestResult(couponCheck.read())?.tag === "CheckFailed") checkNow();
+  }, dynChanges(localTime));
   const given = uniqDynBy(
     (before, now) => equal(array(PromotionId), before, now),
     combine(cart.dynamic, isReady.dynamic, (now, hasCome) =>

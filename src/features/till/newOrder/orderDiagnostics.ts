@@ -1,14 +1,17 @@
-import { combine } from "../../../fennic/dynamic.ts";
+import type { RequestState } from "../../../fennic/asyncRequest.ts";
+import { combine, combineAll } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
 import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
 import type { Cart } from "../../cart/cart.ts";
 import { cartDiagnostics } from "../cartPanel/cartDiagnostics.ts";
+import { couponCodeStatusOf } from "../cartPanel/coupon.ts";
 import type { AddressLookup } from "../customer/addressLookup.ts";
 import { deliveryAddressKey, diagnosticsFor, mergeDiagnostics, orderKey, simpleDiagnostic } from "../diagnostics.ts";
 import type { Diagnostics } from "../diagnostics.ts";
 import { validationDiagnostics } from "./checkoutErrors.ts";
+import type { CouponCheck } from "./couponCheck.ts";
 import { isOrderedDish } from "./dishesOffMenu.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
 import type { NewOrderState } from "./newOrderState.ts";
@@ -42,10 +45,16 @@ function offMenuDiagnostics(env: NewOrderEnv, { products }: Cart): Diagnostics {
   );
 }
 
+/** What a coupon brings isn't in the cart before its check has been answered. */
+function couponDiagnostics(check: RequestState<CouponCheck>): Diagnostics {
+  const checking = simpleDiagnostic("Warning", translateText("views.newOrder.cart.coupon.checking"));
+  return diagnosticsFor(orderKey, couponCodeStatusOf(check) === "CouponChecking" ? [checking] : []);
+}
+
 /** What speaks against the order: here, and for the backend when it was asked last. */
 export function orderDiagnostics(
   env: NewOrderEnv,
-  { cart, form, localTime, method }: NewOrderState,
+  { cart, couponCheck, form, localTime, method }: NewOrderState,
   hasSubmitted: Dynamic<boolean>,
   validation: Dynamic<CheckoutResult<unknown> | undefined>,
 ): Dynamic<Diagnostics> {
@@ -56,12 +65,12 @@ export function orderDiagnostics(
       errors.map((message) => simpleDiagnostic("Error", message)),
     );
   });
-  return combine(
+  return combineAll([
     combine(method.choice.currentChoice.dynamic, form.addressLookup, addressDiagnostics),
     formErrors,
     cart.map((held) => offMenuDiagnostics(env, held)),
+    couponCheck.map(couponDiagnostics),
     cartDiagnostics({ cart, hasSubmitted, localTime }),
     validation.map((result) => (result ? validationDiagnostics(env.restaurant.currency, result) : none)),
-    (...all) => mergeDiagnostics(all),
-  );
+  ]).map(mergeDiagnostics);
 }
