@@ -5,7 +5,7 @@ import type { UTCTime } from "../../../core/utcTime.ts";
 import { elWithNode } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
-import { combine, forEachDyn, uniqDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
+import { combine, dynChanges, forEachDyn, uniqDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
 import type { ProductKey } from "../../../model/menu/cartKeys.ts";
@@ -51,10 +51,11 @@ function followSelection(env: NewOrderEnv, { tileLayout }: NewOrderState): void 
     }
     return isWide && tag !== "SectionsAlone" ? { tag: "ShowAllProducts" } : undefined;
   });
-  forEachDyn((choice) => {
+  selectedSection.modify((chosen) => chosen ?? usual.read());
+  subscribeEvent((choice) => {
     const chosen = selectedSection.read();
     if (chosen === undefined || chosen.tag === "ShowAllProducts") selectedSection.write(choice);
-  }, usual);
+  }, dynChanges(usual));
 }
 
 /** Dishes that can't be had in the chosen way go, or else the choice does. */

@@ -58,12 +58,14 @@ function open(
   {
     dish = dishes.tiramisu,
     info,
+    isTablet = true,
     order = unbilled,
     storage,
     ...customer
   }: {
     readonly dish?: MenuEntityId;
     readonly info?: Partial<GlobalInfo>;
+    readonly isTablet?: boolean;
     readonly order?: OrderInfo;
     readonly phone?: undefined;
     readonly storage?: Storage;
@@ -134,6 +136,7 @@ function open(
     getAutoCrossSellingWeights: async () => new Map(),
     ...(info && { globalInfo: info }),
     hasServingLocations: constDyn(true),
+    isTablet: constDyn(isTablet),
     menuStore: { menusVek: menus.dynamic },
     now: () => addMilliseconds(clock.now(), slept),
     orderStore: { addOrder() {}, allOrders: allOrders.dynamic, order: () => live.dynamic, syncNow: async () => {} },
@@ -513,6 +516,14 @@ test("the time that a customer was promised holds when their order is changed, u
   await clock.pass(1000); // the screen is built anew
   pressId("NewOrder.accept");
   await choose("asap");
+});
+
+test("a phone that shows all dishes goes on doing so when the menu changes", async () => {
+  const { clock, menus } = open(takeaway, { isTablet: false });
+  pressId("NewOrder.menu.allProducts");
+  menus.write(new Map([[sampleRestaurantId, { ...usualMenu, promotions: new SortedMap(PromotionId) }]]));
+  await clock.pass(1000); // the screen is built anew
+  expect(texts(".tilesmenu__products .tilesgrid__tile")).not.toEqual([]);
 });
 
 test("nobody is asked twice about a dish that can't be had that way", async () => {
