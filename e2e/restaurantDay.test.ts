@@ -12,7 +12,6 @@ import { placeOrder } from "../sim/subjects/placeOrder.ts";
 import type { OrderWishes } from "../sim/subjects/placeOrder.ts";
 import { unsafeDecode } from "../src/core/schema.ts";
 import { addMilliseconds, UTCTime } from "../src/core/utcTime.ts";
-import { orderLines } from "../src/model/orders/orderInfo.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { isAccepted, isInvalidated } from "../src/model/orders/orderQuestions.ts";
 import { byId, dialog, go, inputOf } from "./page.ts";
@@ -212,7 +211,7 @@ async function closeDay(since: UTCTime): Promise<void> {
     fiscalReport: report.tag === "DailyReport" ? total(Object.values(report.sums)) : 0,
   }).toEqual({ tickets: turnover, bills: turnover, fiscalReport: fiscal });
   await expectReport("SalesReport", turnover);
-  await expectReport("CategoryReport", total(sold.flatMap(orderLines).map((line) => line.total)));
+  await expectReport("CategoryReport", turnover);
 }
 
 test("Friday, from the first login to the last settlement: all that tells of its orders agrees", async () => {

@@ -113,17 +113,22 @@ export function deliveredStatus(
 
 // Deliveries of orders
 
-export function deliveryPaymentOf({ paymentMethod, splitPaymentInfo }: OrderInfo): DeliveryPaymentMethod {
+function deliveryPaymentOf({ paymentMethod, splitPaymentInfo }: OrderInfo): DeliveryPaymentMethod {
   if (paymentMethod === "Card" || paymentMethod === "BankTransfer") return { tag: paymentMethod };
   if (paymentMethod !== "CashAndCard") return { tag: "Cash" };
   const { cardAmount = noMoney, cashAmount = noMoney } = splitPaymentInfo ?? {};
   return { tag: "Mixed", cardAmount, cashAmount };
 }
 const isPaid = ({ paymentMethod }: OrderInfo): boolean => paymentMethod === "Online" || paymentMethod === "Prepaid";
+const paymentOf = (order: OrderInfo): Pick<DeliveryJob, "paymentDue" | "paymentMethod" | "value"> => ({
+  paymentDue: isPaid(order) ? noMoney : order.total,
+  paymentMethod: deliveryPaymentOf(order),
+  value: order.total,
+});
 
 /** An accepted order that the restaurant brings itself becomes a delivery job. */
 export function deliverOrder(world: World, order: OrderInfo): void {
-  const { confirmation, customer, fulfillmentMethod: method, restaurantId, total } = order;
+  const { confirmation, customer, fulfillmentMethod: method, restaurantId } = order;
   if (method.tag !== "Delivery" || !world.restaurants.get(restaurantId)?.vekDeliveryEnabled) return;
   if (confirmation?.status.tag !== "Accepted") return;
   addDeliveryJob(world, {
@@ -138,18 +143,21 @@ export function deliverOrder(world: World, order: OrderInfo): void {
       name: customer.name,
       phone: customer.phone,
     },
-    paymentDue: isPaid(order) ? noMoney : total,
-    paymentMethod: deliveryPaymentOf(order),
+    ...paymentOf(order),
     restaurantId,
-    value: total,
   });
 }
 
-export const jobsOfOrder = (world: World, { id }: Pick<OrderInfo, "id">): readonly DeliveryJob[] =>
+const jobsOfOrder = (world: World, { id }: Pick<OrderInfo, "id">): readonly DeliveryJob[] =>
   world.deliveryJobs
     .all()
     .map(({ deliveryJob }: DeliveryJobInfo) => deliveryJob)
     .filter(({ deliveryRef }) => deliveryRef.tag === "OrderDelivery" && deliveryRef.orderId === id);
+
+/** The driver collects what the order costs by now. */
+export function changeDuePayment(world: World, order: OrderInfo): void {
+  for (const { id } of jobsOfOrder(world, order)) changeJob(world, id, paymentOf(order));
+}
 
 /** Of an order that was cancelled, as long as nobody is on the way. */
 export function cancelDelivery(world: World, order: OrderInfo): void {

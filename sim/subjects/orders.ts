@@ -12,7 +12,7 @@ import type { ItemInfo, ItemInfoId } from "../../src/model/orders/item.ts";
 import type { OrderInfo } from "../../src/model/orders/orderInfo.ts";
 import { isAwaitingConfirmation, isCurrent } from "../../src/model/orders/orderQuestions.ts";
 import { choiceField, command, optionField, refuse, textField } from "../command.ts";
-import { cancelDelivery, changeJob, deliverOrder, deliveryPaymentOf, jobsOfOrder } from "../deliveryJobs.ts";
+import { cancelDelivery, changeDuePayment, deliverOrder } from "../deliveryJobs.ts";
 import type { Caller, Subject } from "../subject.ts";
 import { requirePin, RpcRefusal } from "../subject.ts";
 import type { StaffMember, World } from "../world.ts";
@@ -186,9 +186,7 @@ export const orders: Subject = {
       const { paymentMethod, splitPaymentInfo } = request;
       const { id } = orderOf(caller, request);
       return changing(caller, (world) => {
-        const order = changeOrder(world, id, { paymentMethod, splitPaymentInfo });
-        const change = { paymentMethod: deliveryPaymentOf(order) };
-        for (const job of jobsOfOrder(world, order)) changeJob(world, job.id, change);
+        changeDuePayment(world, changeOrder(world, id, { paymentMethod, splitPaymentInfo }));
       });
     },
     updateOrderItemsLifecycleRequest({ changes }, caller) {

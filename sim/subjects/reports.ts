@@ -1,6 +1,6 @@
 import { Day } from "../../src/core/day.ts";
 import { businessDate } from "../../src/core/localDateTime.ts";
-import { add, additiveSum, moneyFromNumber, noMoney } from "../../src/core/money.ts";
+import { add, additiveSum, moneyFromNumber, noMoney, sub } from "../../src/core/money.ts";
 import type { Money } from "../../src/core/money.ts";
 import { SortedMap, SortedSet } from "../../src/core/sortedMap.ts";
 import type { RestaurantId, StaffId } from "../../src/model/ids.ts";
@@ -33,25 +33,27 @@ function soldOrders({ world, staff }: Caller, id: RestaurantId, from: Day, to: D
 const categoryOf = ({ description }: ItemInfo): string =>
   (description.tag === "ProductDescription" ? description.productParts[0]?.category : undefined) ?? "Inne";
 
+/** An order's lines, and what its price holds beside them. */
+function soldParts(order: OrderInfo): readonly CategorySummary[] {
+  const lines = orderLines(order);
+  const rest = sub(order.total, additiveSum(lines.map(({ total }) => total)));
+  return [
+    ...lines.map((line) => ({ categoryName: categoryOf(line), quantity: line.quantity, total: line.total })),
+    ...(rest === 0 ? [] : [{ categoryName: "Rabaty, dostawa, napiwki", quantity: 1, total: rest }]),
+  ];
+}
+
 // Settlements
 
 const amounts = { amountCard: noMoney, amountCash: noMoney, amountOnline: noMoney };
 
-function paid({ paymentMethod, splitPaymentInfo, total }: OrderInfo): Partial<typeof amounts> {
-  switch (paymentMethod) {
-    case "Cash":
-      return { amountCash: total };
-    case "Card":
-      return { amountCard: total };
-    case "Online":
-    case "Prepaid":
-      return { amountOnline: total };
-    case "CashAndCard":
-      return { amountCash: splitPaymentInfo?.cashAmount ?? total, amountCard: splitPaymentInfo?.cardAmount ?? noMoney };
-    case "Offline":
-    case "BankTransfer":
-      return {};
-  }
+function paid({ fulfillmentMethod, paymentMethod, splitPaymentInfo, total }: OrderInfo): Partial<typeof amounts> {
+  if (paymentMethod === "Online" || paymentMethod === "Prepaid") return { amountOnline: total };
+  if (fulfillmentMethod.tag === "Delivery") return {}; // the driver answers for it
+  if (paymentMethod === "Cash") return { amountCash: total };
+  if (paymentMethod === "Card") return { amountCard: total };
+  if (paymentMethod !== "CashAndCard") return {};
+  return { amountCash: splitPaymentInfo?.cashAmount ?? total, amountCard: splitPaymentInfo?.cardAmount ?? noMoney };
 }
 
 /** Who accepts an order has been paid for it. Everybody takes change for 20 zł out and hands 50 zł in. */
@@ -107,13 +109,12 @@ export const reports: Subject = {
     },
     getCategoryReportData({ from, restaurantId, to }, caller) {
       const categories = new Map<string, CategorySummary>();
-      for (const line of soldOrders(caller, restaurantId, from, to).flatMap(orderLines)) {
-        const categoryName = categoryOf(line);
-        const { quantity, total } = categories.get(categoryName) ?? { quantity: 0, total: noMoney };
+      for (const { categoryName, quantity, total } of soldOrders(caller, restaurantId, from, to).flatMap(soldParts)) {
+        const before = categories.get(categoryName) ?? { quantity: 0, total: noMoney };
         categories.set(categoryName, {
           categoryName,
-          quantity: quantity + line.quantity,
-          total: add(total, line.total),
+          quantity: before.quantity + quantity,
+          total: add(before.total, total),
         });
       }
       return { categories: [...categories.values()] };

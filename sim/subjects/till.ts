@@ -26,6 +26,7 @@ import { orderLines } from "../../src/model/orders/orderInfo.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../src/model/orders/orderInfo.ts";
 import type { Promotion } from "../../src/model/promotions/promotion.ts";
 import type { RestaurantInfo } from "../../src/model/staff/staffInfo.ts";
+import { changeDuePayment } from "../deliveryJobs.ts";
 import { lineOf, productLine } from "../orderLines.ts";
 import { RpcRefusal, requirePin } from "../subject.ts";
 import type { Caller, Subject } from "../subject.ts";
@@ -264,6 +265,7 @@ function place(caller: Caller, request: PlacePhoneOrderRequest): CheckoutResult<
     const order = before
       ? changeOrder(world, before.id, { ...fields, ...changedItems(before, fields.items) })
       : accept(world, makeOrder(world, at.restaurant, fields), by, fulfillmentTime, vekConfirmationType);
+    if (before) changeDuePayment(world, order);
     world.orderDrafts.set(order.id, checkoutRequest.draft ?? null);
     return order;
   });
