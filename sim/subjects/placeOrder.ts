@@ -38,7 +38,7 @@ export interface OrderWishes {
 }
 
 /** Something to eat, or to drink with it. */
-function randomWish(world: World, { catalogue }: MenuDocument, isFirst: boolean): Wish {
+export function randomWish(world: World, { catalogue }: MenuDocument, isFirst: boolean): Wish {
   const { categories, customParameters, modifiers, products } = catalogue;
   const isFood = ({ category }: CatalogueProduct) => categories.get(category)!.packagingContainersConfig !== undefined;
   const available = [...products].filter(
