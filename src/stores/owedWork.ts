@@ -1,5 +1,5 @@
 import { decodeJsonTextMaybe, writeJsonText } from "../core/jsonText.ts";
-import { array, record, string } from "../core/schema.ts";
+import { array, optional, record, string } from "../core/schema.ts";
 import type { Schema, TypeOf } from "../core/schema.ts";
 import { startInBackground } from "../core/task.ts";
 import { UTCTime } from "../core/utcTime.ts";
@@ -13,6 +13,8 @@ import { owedKinds } from "../model/owedKinds.ts";
 export interface Owed<T> {
   readonly id: string;
   readonly since: UTCTime;
+  /** Of what is for a later day. */
+  readonly due?: UTCTime | undefined;
   readonly work: T;
   /** The parts of it that are. */
   readonly over: readonly string[];
@@ -22,13 +24,15 @@ export interface Owed<T> {
 export interface Parts {
   readonly isOver: (part: string) => boolean;
   readonly note: (part: string, isOver: boolean) => Promise<void>;
+  /** Has the work stay owed, to be tried again; only before it is due. */
+  readonly leave?: (() => void) | undefined;
 }
 
 /** How far one piece of work has come, for the one whose turn it is: nobody acts on what was true before. */
 export interface Note<T> {
   readonly read: () => T | undefined;
   /** To be waited for before each step that can't be taken back. Undefined: nothing is left to do. */
-  readonly write: (work: T | undefined) => Promise<void>;
+  readonly write: (work: T | undefined, due?: UTCTime) => Promise<void>;
   readonly parts: Parts;
 }
 
@@ -43,7 +47,7 @@ interface OwedWork<T> {
     task: (note: Note<T>, signal: AbortSignal) => R | Promise<R>,
     signal: AbortSignal,
   ) => Promise<R>;
-  /** Does the noted work in its turn, unless it has been done; its failure strikes it out too, since staff are told. */
+  /** Does the noted work in its turn, unless it has been done; its failure strikes it out too, unless it is left. */
   readonly settle: (
     id: string,
     task: (work: T, signal: AbortSignal, parts: Parts) => unknown,
@@ -78,7 +82,7 @@ interface Kept {
 }
 function owedWork<T>(kind: string, work: Schema<T>, kept: Kept): OwedWork<T> {
   const { now, stored, texts, windowClosed } = kept;
-  const schema = record({ id: string, since: UTCTime, work, over: array(string) }) as Schema<Owed<T>>;
+  const schema = record({ id: string, since: UTCTime, due: optional(UTCTime), work, over: array(string) });
   const start = `${kind}:`;
   const known = new Map<string, Owed<T>>();
   /** What the database doesn't take, because it is full or blocked, lives as long as the page. */
@@ -126,14 +130,14 @@ function owedWork<T>(kind: string, work: Schema<T>, kept: Kept): OwedWork<T> {
   }
   const renew = async () => learnNewer(await storedTexts(texts));
   learnNewer(stored);
-  for (const { id, since } of known.values()) if (now() - since > longest) void keep(id, undefined);
+  for (const { id, since, due = since } of known.values()) if (now() - due > longest) void keep(id, undefined);
 
   const inTurn: OwedWork<T>["inTurn"] = (id, task, signal) => {
     const note: Note<T> = {
       parts: partsOf(id),
       read: () => known.get(id)?.work,
-      write: (next) =>
-        keep(id, next === undefined ? undefined : { id, since: now(), work: next, over: known.get(id)?.over ?? [] }),
+      write: (work, due) =>
+        keep(id, work === undefined ? undefined : { id, since: now(), due, work, over: known.get(id)?.over ?? [] }),
     };
     return inWindowTurn(
       start + id,
@@ -161,10 +165,13 @@ function owedWork<T>(kind: string, work: Schema<T>, kept: Kept): OwedWork<T> {
         async (note, running) => {
           const noted = note.read();
           if (noted === undefined) return;
+          const end = { isLeft: false };
+          const canWait = (known.get(id)?.due ?? 0) > now();
+          const leave = canWait ? (): void => void (end.isLeft = true) : undefined;
           try {
-            await task(noted, running, note.parts);
+            await task(noted, running, { ...note.parts, leave });
           } finally {
-            if (!running.aborted) await note.write(undefined);
+            if (!end.isLeft && !running.aborted) await note.write(undefined);
           }
         },
         signal,

@@ -19,6 +19,7 @@ import { recordOrderStages } from "../../../stores/orderStages.ts";
 import type { Note } from "../../../stores/owedWork.ts";
 import type { FooterAction } from "../../../ui/actionMenu.ts";
 import { iconCheck } from "../../../ui/icons.ts";
+import { dueOnLaterDay } from "../../printing/shouldPrintOrderNow.ts";
 import { showOrderStatus } from "../orderAttributes.ts";
 import { confirmationDialogs, confirmationErrorText } from "./confirmationDialogs.ts";
 import { tellElsewhere } from "./currentOrder.ts";
@@ -45,7 +46,7 @@ async function confirmIncomingOrder(
   const sent = confirmationOf(choice, { confirmedAt: momentOf(page), staffInfo });
   const noteSent = async (note: Note<readonly Confirmation[]>): Promise<readonly Confirmation[]> => {
     const all = [...(note.read() ?? []), sent];
-    await note.write(all);
+    await note.write(all, dueOnLaterDay(staffInfo, setOrderConfirmation(sent, order.read())));
     return all;
   };
   const allSent = await owedWork.tickets.inTurn(`${orderId}`, noteSent, signal);

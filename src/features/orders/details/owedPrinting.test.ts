@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { runCleanupScope } from "../../../core/environment.ts";
 import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
 import { memoryTexts } from "../../../device/sharedTexts.ts";
 import { whenTurnsEnd } from "../../../device/windowLocks.ts";
@@ -45,7 +46,7 @@ async function restart(live: Dynamic<OrderInfo | undefined>) {
   const { signal } = new AbortController();
   await tickets.inTurn("7", (note) => note.write([sent]), signal);
   await cancellations.inTurn("7", (note) => note.write({ old: waiting, reason: "Closed" }), signal);
-  printOwed(session);
+  runCleanupScope(() => printOwed(session));
   return { printed, cancellations, tickets };
 }
 
@@ -77,7 +78,7 @@ test("what staff try again in one window is printed once, though another window 
   await Promise.all([second.tickets.renew(), second.cancellations.renew()]);
   const live = newRef<OrderInfo | undefined>(waiting);
   const printed: string[] = [];
-  printOwed(windowSession(live.dynamic, printed, { owedWork: second }));
+  runCleanupScope(() => printOwed(windowSession(live.dynamic, printed, { owedWork: second })));
 
   const session = windowSession(live.dynamic, printed, { owedWork: first });
   await first.tickets.inTurn("7", (note) => note.write([earlier, sent]), signal);
@@ -112,6 +113,45 @@ test.each<[string, Partial<OrderInfo>]>([
   const { printed, tickets } = await restart(constDyn(testOrder(7, { confirmation: sent, ...changes })));
   await vi.waitFor(() => expect(tickets.all()).toEqual([]));
   expect(printed).toEqual([]);
+});
+
+test.each<[string, Partial<OrderInfo>, readonly string[]]>([
+  ["comes out once that has begun and its printer is on", {}, ["printer off", "ticket 7"]],
+  ["doesn't if that has been finished by then", { lifecycle: "Archived" }, []],
+  ["doesn't if that has been cancelled by then", { invalidation: decided.invalidation }, []],
+])("the ticket of an order for a later day %s, also after a restart", async (_, meanwhile, paper) => {
+  const due = inMinutes(3 * 24 * 60);
+  const confirmation = acceptedConfirmation({ confirmedAt: noon, staffInfo }, due);
+  const accepted = testOrder(7, { confirmation, requestedFulfillmentTime: due });
+  const texts = memoryTexts();
+  const { signal } = new AbortController();
+  const before = await openOwedWork(texts, () => noon);
+  await before.tickets.inTurn("7", (note) => note.write([confirmation], due), signal);
+  const printed: string[] = [];
+  printOwedTicket(windowSession(constDyn(accepted), printed, { owedWork: before }), accepted);
+  await whenTurnsEnd(signal);
+
+  const currentTime = newRef(addMilliseconds(due, -14 * 3_600_000)); // the evening before
+  const now = (): UTCTime => currentTime.read();
+  const print: SessionChanges["print"] = {
+    autoPrint: constDyn(true),
+    async printOrder({ parts }, { id }) {
+      if (printed.length === 0) parts!.leave!();
+      printed.push(printed.length === 0 ? "printer off" : `ticket ${id}`);
+    },
+  };
+  const owedWork = await openOwedWork(texts, now);
+  const live = constDyn({ ...accepted, ...meanwhile });
+  const changes = { currentTime: currentTime.dynamic, now, owedWork, print };
+  runCleanupScope(() => printOwed(windowSession(live, printed, changes)));
+  await whenTurnsEnd(signal);
+  expect(printed).toEqual([]);
+  for (const minute of [0, 1, 2]) {
+    currentTime.write(addMilliseconds(due, (minute - 180) * 60_000));
+    await vi.waitFor(() => expect(printed).toEqual(paper.slice(0, minute + 1)));
+    await whenTurnsEnd(signal);
+  }
+  expect(owedWork.tickets.all()).toEqual([]);
 });
 
 test("nothing is printed for what somebody else has decided", async () => {

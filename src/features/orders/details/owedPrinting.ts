@@ -1,11 +1,12 @@
 import { startInBackground } from "../../../core/task.ts";
-import { onceJustDyn } from "../../../fennic/dynamic.ts";
+import { dynChanges, onceJustDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { subscribeEvent } from "../../../fennic/event.ts";
 import { OrderId } from "../../../model/ids.ts";
 import type { OwedCancellation } from "../../../model/owedKinds.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import { isArchived, isAwaitingConfirmation, isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import { isAccepted, isArchived, isAwaitingConfirmation, isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import { liveOrder } from "../../../stores/orderById.ts";
 import type { Parts } from "../../../stores/owedWork.ts";
 import { shouldPrintOrderNow } from "../../printing/shouldPrintOrderNow.ts";
@@ -34,8 +35,8 @@ export const decidedHere = (env: OwedPrintingEnv, id: OrderId): Dynamic<OrderInf
   );
 
 /**
- * The ticket of an order that was answered here, unless none is due, or no more. It isn't waited for. Whether the answer is
- * ours is asked in the ticket's turn: another window may have sent it only just now.
+ * The ticket of an order that was answered here, unless none is due, or no more; one for a later day stays owed. It isn't waited
+ * for. Whether the answer is ours is asked in the ticket's turn: another window may have sent it only just now.
  */
 export function printOwedTicket(
   env: OwedPrintingEnv,
@@ -44,8 +45,9 @@ export function printOwedTicket(
 ): void {
   const { now, owedWork, print, staffInfo } = env;
   const id = `${order.id}`;
-  const isOver = isInvalidated(order) || isArchived(order);
-  const isDue = !isOver && print.autoPrint.read() && shouldPrintOrderNow(now(), staffInfo, order);
+  const isOver = isInvalidated(order) || isArchived(order) || !isAccepted(order);
+  if (!isOver && !shouldPrintOrderNow(now(), staffInfo, order)) return;
+  const isDue = !isOver && print.autoPrint.read();
   const ticket = orderTicket(env, order);
   const printout = (sent: readonly Confirmation[], signal: AbortSignal, parts: Parts): unknown =>
     isDue && isOurs(env, order, sent) ? ticket(signal, parts) : undefined;
@@ -78,8 +80,8 @@ export function printOwedCancellation(
   startInBackground((signal) => env.owedWork.cancellations.settle(`${order.id}`, printout, signal));
 }
 
-/** Goes on where an earlier run of the program was closed between a call and its paper. */
-export function printOwed(env: OwedPrintingEnv): void {
+/** Goes on where an earlier run of the program was closed between a call and its paper, and with a new day's tickets. */
+export function printOwed(env: OwedPrintingEnv & Pick<Session, "currentTime">): void {
   const { cancellations, tickets } = env.owedWork;
   const whenOver = (id: string, isOver: (order: OrderInfo) => boolean, go: (order: OrderInfo) => void): void => {
     const order = liveOrder(env, OrderId(Number(id)));
@@ -98,4 +100,10 @@ export function printOwed(env: OwedPrintingEnv): void {
   cancellations.forEachLeft(({ id }) =>
     whenOver(id, isInvalidated, (order) => printOwedCancellation(env, order, isCancelledHere)),
   );
+  subscribeEvent(() => {
+    for (const { id } of tickets.all()) {
+      const order = liveOrder(env, OrderId(Number(id))).read();
+      if (order && !isAwaitingConfirmation(order)) printOwedTicket(env, order, isDecidedHere);
+    }
+  }, dynChanges(env.currentTime));
 }

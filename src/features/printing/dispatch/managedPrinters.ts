@@ -55,7 +55,10 @@ const queuePrintJob = (
 const noAnswer = { ok: false, error: "No answer" } as const;
 /** The part that says that it may have come out, but not whether: after a restart only staff can tell. */
 const mayBeOut = (part: string): string => `${part} asked`;
-/** Prints one part of what is owed, unless a closed program may have done so: whoever starts it anew would get it twice. */
+/**
+ * Prints one part of what is owed, unless a closed program may have done so: whoever starts it anew would get it twice. If there
+ * is time, a printer that is off is left for later.
+ */
 export async function printPart(
   parts: Parts | undefined,
   part: string,
@@ -68,8 +71,10 @@ export async function printPart(
     await print({ onSending: () => noteSending(true), onSent: () => void note(true) });
     await note(true);
   } catch (error) {
-    await note(false);
+    const isOff = !parts?.isOver(mayBeOut(part));
     await noteSending(false);
+    if (isOff && parts?.leave) return parts.leave();
+    await note(parts?.leave !== undefined); // staff see to it, while others are tried again
     throw error;
   }
 }
@@ -85,9 +90,8 @@ async function enqueuePrintJobs(
     const wasAsked = env.parts?.isOver(asked);
     await env.parts?.note(asked, true);
     const answer = wasAsked ? noAnswer : await queuePrintJob(env, job, signal);
-    if (!answer.ok) return [`${printerName}: ${failureText(answer.error, job.title)}`];
-    await env.parts?.note(part, true);
-    return [];
+    if (answer.ok || env.parts?.leave) await env.parts?.note(part, true);
+    return answer.ok ? [] : [`${printerName}: ${failureText(answer.error, job.title)}`];
   };
   const problems = (await Promise.all(jobs.map(queue))).flat();
   if (problems.length === 0) return;
@@ -124,16 +128,16 @@ export const failureNotification = (id: number, { name }: Printer, text: string)
   text,
 });
 
-/** Whether it has come out. */
+/** Whether staff have nothing to read of it. */
 async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: AbortSignal): Promise<boolean> {
   const { printer } = item.printerForAccount;
   const { id, name, info } = printer;
   const { document, title } = item.titledDocument;
   try {
-    await printPart(env.parts, `${id}`, (told) =>
-      printOnManagedPrinter(env, { info, document, copies: item.copies, ...told }, signal),
-    );
-    debugLog(`[Print.Printer] Printer ${id} (${name}) printed successfully`);
+    await printPart(env.parts, `${id}`, async (told) => {
+      await printOnManagedPrinter(env, { info, document, copies: item.copies, ...told }, signal);
+      debugLog(`[Print.Printer] Printer ${id} (${name}) printed successfully`);
+    });
     return true;
   } catch (error) {
     console.error(`[Print.Printer] Printer ${id} (${name}) failed printing`, error);

@@ -28,7 +28,7 @@ export interface DispatchEnv {
 export interface PrintJob {
   readonly document: readonly PrintCommand[];
   readonly copies: number;
-  /** Waited for before a receipt printer gets anything: from here on it may come out. */
+  /** Waited for before a printer gets anything: from here on it may come out. */
   readonly onSending?: () => Promise<void> | undefined;
   /** A receipt printer has been given everything. Printing can still fail, but goes on by itself from here. */
   readonly onSent?: () => void;
@@ -82,10 +82,11 @@ export async function printOnBluetoothPrinter(
 /** No name: the system's default printer. */
 export async function desktopPrintOnSystemPrinter(
   device: Pick<MobileDevice, "printSilent">,
-  { printerName, document, copies }: PrintJob & { readonly printerName: string | undefined },
+  { printerName, document, copies, onSending }: PrintJob & { readonly printerName: string | undefined },
   signal: AbortSignal,
 ): Promise<void> {
   const html = await printoutHtml(document);
+  await onSending?.();
   signal.throwIfAborted();
   const printing = device.printSilent({ printerName, html, copies }, signal);
   const isOver = await withTimeout(hostTimer, 60_000, () => printing.then(() => true), signal);
@@ -121,9 +122,10 @@ export async function webPrint(
 
 export async function printNonFiscalOnFiscalPrinter(
   { openMessageBox }: Pick<DispatchEnv, "openMessageBox">,
-  { connection, document, copies }: PrintJob & { readonly connection: FiscalConnection },
+  { connection, document, copies, onSending }: PrintJob & { readonly connection: FiscalConnection },
   signal: AbortSignal,
 ): Promise<void> {
+  await onSending?.();
   if (!isFiscalPrinter(connection)) {
     const problem = "Configured fiscal printer does not support non-fiscal printing yet it's selected as print backend";
     throw reportPrintConfigurationError(openMessageBox, problem);

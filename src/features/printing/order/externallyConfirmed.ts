@@ -2,11 +2,14 @@ import { array, equal } from "../../../core/schema.ts";
 import { readStorageItemMaybe } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { startTask } from "../../../core/task.ts";
+import { hostTimer } from "../../../core/timer.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import { inWindowTurn } from "../../../device/windowLocks.ts";
 import { combine, constDyn, forEachDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { subscribeEvent } from "../../../fennic/event.ts";
 import { storeOrRemove } from "../../../fennic/persistent.ts";
+import { tickEvery } from "../../../fennic/tickEvery.ts";
 import type { OrderId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isCurrent, isInvalidated } from "../../../model/orders/orderQuestions.ts";
@@ -20,6 +23,7 @@ import { orderPrintRequest } from "../orderPrintRequest.ts";
 import type { PrintRequestSources } from "../orderPrintRequest.ts";
 import type { OrderPrintRequest } from "../printService.ts";
 import type { PrinterStore } from "../printers/printerStore.ts";
+import { dueOnLaterDay } from "../shouldPrintOrderNow.ts";
 import type { OrderChange } from "./changedItems.ts";
 import { orderTitle, printOrderOnManagedPrinters } from "./printOrder.ts";
 import type { OrderPrintEnv } from "./printOrder.ts";
@@ -102,7 +106,11 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
     openMessageBox({ ...simpleMessage({ title: undefined, message }), joins: true });
   };
 
-  async function print(change: OrderChange, signal: AbortSignal, parts: Parts): Promise<void> {
+  async function print(noted: OrderChange, signal: AbortSignal, parts: Parts): Promise<void> {
+    // While a new day's ticket waits for its printer the order may change, or be over.
+    const order = parts.leave ? orderStore.currentOrders.read().find(({ id }) => id === noted.order.id) : noted.order;
+    if (!order) return;
+    const change = { ...noted, order };
     try {
       await printerStore.whenLoaded(signal);
       const own = printerStore.printers.read().filter((printer) => printer.operatedByThisTerminal);
@@ -123,7 +131,8 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
       "orders confirmed outside",
       async (running) => {
         for (const { id, work: one } of work) {
-          await owed.inTurn(id, (change) => (change.read() ? undefined : change.write(one)), running);
+          const due = one.mPreviousOrder ? undefined : dueOnLaterDay(env.staffInfo, one.order);
+          await owed.inTurn(id, (change) => (change.read() ? undefined : change.write(one, due)), running);
         }
         keep();
       },
@@ -160,4 +169,9 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
     },
     combine(orders, orderStore.initialized, isOurDuty, (list, isComplete, isOurs) => ({ list, isComplete, isOurs })),
   );
+  /** The printers of a new day's tickets may be on by now. */
+  function tryAgain(): void {
+    if (seen.before) owed.all().forEach(printOwed);
+  }
+  subscribeEvent(tryAgain, tickEvery(hostTimer, 60_000));
 }

@@ -30,6 +30,15 @@ import {
 
 openRestaurant();
 
+function newParts() {
+  const over = new Set<string>();
+  const note: Parts["note"] = async (part, isOver) => {
+    if (isOver) over.add(part);
+    else over.delete(part);
+  };
+  return { isOver: (part: string) => over.has(part), note, over };
+}
+
 test("a queued job is tried until it is printed, and only once, even when it can't be deleted", async () => {
   const refusal = { ok: false, error: "No" } as const;
   const deletePrintJobs = vi.fn<Backend["deletePrintJobs"]>(async () => refusal);
@@ -61,6 +70,19 @@ test("a ticket that was being sent when the program ended may be out: staff are 
   expect(seen.join()).toContain(`Kitchen: No answer (Order number ${order.shortId})`);
 });
 
+test("a ticket that can wait is tried again where the printer is off; staff read once of what isn't tried again", async () => {
+  hurry();
+  await simulator.world.hardware.devices.get("kitchen")!.setFaults({ off: true });
+  const enqueuePrintJob: Backend["enqueuePrintJob"] = async () => ({ ok: false, error: "Offline" });
+  const { print, boxes, seen } = await terminal("1001", { enqueuePrintJob });
+  const leave = vi.fn<() => void>();
+  const parts = { ...newParts(), leave };
+  const order = newOrder();
+  for (const _ of ["the first minute", "the next one"]) await print.printOrder({ ...request(), parts }, order, signal);
+  expect([boxes.length, leave.mock.calls.length]).toEqual([1, 2]);
+  expect(seen.filter((text) => !text.includes("Bar: Offline"))).toEqual([]);
+});
+
 test("a phone's own printer gets a ticket once, also when the program is closed right after it", async () => {
   hurry();
   const write = vi.fn<BluetoothSerial["write"]>(async () => {});
@@ -70,16 +92,11 @@ test("a phone's own printer gets a ticket once, also when the program is closed 
   };
   const { print } = await terminal("1007", {}, phone);
   print.legacyPrintSettings.selectedBluetoothPrinter.write({ address: "00:11", name: undefined });
-  const over = new Set<string>();
-  const note: Parts["note"] = async (part, isOver) => {
-    if (isOver) over.add(part);
-    else over.delete(part);
-  };
-  const printOrder = () =>
-    print.printOrder({ ...request(), parts: { isOver: (part) => over.has(part), note } }, order, signal);
+  const parts = newParts();
+  const printOrder = () => print.printOrder({ ...request(), parts }, order, signal);
   const order = newOrder();
   const printing = printOrder();
-  await expect.poll(() => over.size).toBe(2);
+  await expect.poll(() => parts.over.size).toBe(2);
   await printOrder(); // as the next start does
   await printing;
   expect(write).toHaveBeenCalledTimes(1);
@@ -279,6 +296,27 @@ test("one box waits for staff that names all orders confirmed outside whose tick
   await expect.poll(() => boxes.map(({ message }) => message)).toEqual(expect.arrayContaining(missing));
   await tick(100);
   expect(boxes.every(({ joins }) => joins)).toBe(true);
+});
+
+test("a new day's tickets come out once the printer is on, except for orders that are over by then", async () => {
+  const { setTimeout: inTime } = hostTimer;
+  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms < 1000 ? ms : ms / 100, task));
+  const kitchen = simulator.world.hardware.devices.get("kitchen")!;
+  await kitchen.setFaults({ off: true });
+  const { boxes, initialized, orders } = await terminal("1001");
+  const inHours = (hours: number) => addMilliseconds(nowUTCTime(), hours * 3_600_000);
+  const accepted = { status: { tag: "Accepted", deliveryTime: inHours(1) }, confirmedAt: inHours(-24) } as const;
+  const [order, finished] = [newOrder(), newOrder()].map(confirmed).map(({ confirmation, ...others }) => {
+    return { ...others, confirmation: { ...confirmation!, ...accepted }, requestedFulfillmentTime: inHours(1) };
+  });
+  initialized.set(true);
+  orders.set([order!, finished!]);
+  await tick(1000);
+  orders.set([order!]);
+  await kitchen.setFaults({});
+  await expect.poll(() => tickets("kitchen"), { timeout: 5000 }).toEqual([order!.id]);
+  await tick(1000);
+  expect([tickets("kitchen"), boxes]).toEqual([[order!.id], []]);
 });
 
 test("orders confirmed outside are named though nobody knows the printers for their tickets", async () => {
