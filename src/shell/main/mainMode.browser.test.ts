@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { makeBackend } from "../../backend/backend.ts";
+import type { Backend } from "../../backend/backend.ts";
 import type { LiveQuerySocket } from "../../backend/liveQueryConnection.ts";
+import { LiveQueryServerMessage, writeFrame } from "../../backend/liveQueryProtocol.ts";
 import { memoryStorage, readStorageItemMaybe } from "../../core/storage.ts";
 import { hostTimer } from "../../core/timer.ts";
 import { nowUTCTime } from "../../core/utcTime.ts";
@@ -9,12 +11,13 @@ import { idleDevice } from "../../device/mobileDevice.ts";
 import type { MobileDevice, PushMessage } from "../../device/mobileDevice.ts";
 import { memoryTexts } from "../../device/sharedTexts.ts";
 import { runWidgetInSlot } from "../../fennic/dom/mount.ts";
-import { newRootEvent } from "../../fennic/event.ts";
+import { newRootEvent, subscribeEventUnscoped } from "../../fennic/event.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { testRestaurant, testStaff } from "../../model/staff/testStaff.fixture.ts";
 import { userItems } from "../../model/storedItems.ts";
 import { newOwedWork } from "../../stores/owedWork.ts";
 import { dialogOpened, texts } from "../../ui/testPage.fixture.ts";
+import { writeAuthToken } from "../start/authToken.ts";
 import type { MainModeEnv, PushTokenState } from "./main.ts";
 import { mainMode } from "./mainMode.ts";
 
@@ -198,6 +201,35 @@ test("ten sessions one after another leave nothing behind that acts", async () =
   await vi.advanceTimersByTimeAsync(10 * 60_000);
   expect(take()).toEqual([]);
   expect(texts("body > *").filter((shown) => shown !== "")).toEqual([]);
+});
+
+test("who is refused the live data is asked for once more, and the session ends only if the login has", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const { env, sockets } = world();
+  writeAuthToken(env.globalStorage, env.authToken);
+  const stillIn = { ok: true, value: staffInfo } as const;
+  const ended = { ok: false, error: { tag: "UnexpectedStatus", contents: 401 } } as const;
+  const getStaffInfo = vi.fn<Backend["getStaffInfo"]>().mockResolvedValue(ended);
+  for (const _ of ["the start", "a mistake"]) getStaffInfo.mockResolvedValueOnce(stillIn);
+  const backend = { ...env.backend, getStaffInfo };
+  const [restart, end] = runWidgetInSlot(document.body, () => mainMode({ ...env, backend }));
+  const restarted = vi.fn<() => void>();
+  subscribeEventUnscoped(restarted, restart);
+  const error = { tag: "ClientError", msg: "Unauthorized" } as const;
+  const data = writeFrame(LiveQueryServerMessage, { tag: "Error", error });
+  const seen: unknown[] = [];
+  for (const _ of ["the start", "a mistake", "the end"]) {
+    await vi.advanceTimersByTimeAsync(12_000); // a refused connection is opened again after ten seconds
+    seen.push([getStaffInfo.mock.calls.length, restarted.mock.calls.length]);
+    for (const socket of sockets)
+      (socket as unknown as EventTarget).dispatchEvent(new MessageEvent("message", { data }));
+  }
+  end();
+  expect(seen).toEqual([
+    [1, 0],
+    [2, 0],
+    [3, 1],
+  ]);
 });
 
 test("the device's back button closes the drawer, then leads where the screen says", async () => {

@@ -1,6 +1,7 @@
 import { backendClock } from "../../backend/backendClock.ts";
 import { onCleanup } from "../../core/environment.ts";
-import { scopedTasks, startTask } from "../../core/task.ts";
+import { runLoggingFailure, scopedTasks, startTask } from "../../core/task.ts";
+import type { Task } from "../../core/task.ts";
 import { hostTimer, keepTrying, withTimeout } from "../../core/timer.ts";
 import { locationTrackingStatus } from "../../device/deviceSetup.ts";
 import { afterWork } from "../../device/reloadPage.ts";
@@ -184,8 +185,9 @@ function openDrawer(main: Main): void {
   });
 }
 
-/** Says that the program must start anew, because what this person may do has changed. */
-function staffChanges({ backend, globalStorage, staffInfo, device, authToken }: MainModeEnv): Event<void> {
+/** Says that the program must start anew, because what this person may do has changed, or their login has ended. */
+function staffChanges(env: MainModeEnv, { liveDataRefused }: Services): Event<void> {
+  const { backend, globalStorage, staffInfo, device, authToken } = env;
   const changed = newRootEvent<void>();
   const refresh = {
     backend,
@@ -195,7 +197,10 @@ function staffChanges({ backend, globalStorage, staffInfo, device, authToken }: 
     isLoggedIn: () => readAuthToken(globalStorage) === authToken,
     restart: () => afterWork(hostTimer, async () => changed.fire()), // what a printer gets needs the menu of this session
   };
-  scopedTasks()((signal) => keepTrying(hostTimer, (own) => refreshStaffInfo(refresh, own), signal));
+  const ask: Task<void> = (signal) => refreshStaffInfo(refresh, signal);
+  const startScoped = scopedTasks();
+  startScoped((signal) => keepTrying(hostTimer, ask, signal));
+  subscribeEvent(() => startScoped((signal) => runLoggingFailure(ask, signal)), liveDataRefused);
   return changed.event;
 }
 
@@ -229,5 +234,5 @@ export function mainMode(given: MainModeEnv): Event<void> {
     mainLayout(main, firstScreenStands);
   });
   followDriver(env, services);
-  return staffChanges(env);
+  return staffChanges(env, services);
 }

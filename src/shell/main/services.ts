@@ -259,10 +259,11 @@ export function startServices(env: MainModeEnv) {
   const { showMessage, showFailure, closeMessage } = openSnackbar();
   const logAnalytics = newAnalytics(env);
   const currentTime = refreshDynOn(now, leftmost([tickEvery(hostTimer, 60_000), onCorrection]));
+  const liveQueryClient = openLiveQuery(env, trackEvent, logAnalytics);
   const stores = newStores({
     backend,
     currentTimeD: currentTime,
-    liveQueryClient: openLiveQuery(env, trackEvent, logAnalytics),
+    liveQueryClient,
     device,
     anyPosEnabled: restaurants.some(({ posEnabled }) => posEnabled),
     staffInfo,
@@ -329,6 +330,7 @@ export function startServices(env: MainModeEnv) {
 
   return {
     stores,
+    liveDataRefused: liveQueryClient.onClientError,
     fiscalizationSettings,
     fiscal,
     deviceSetup: newDeviceSetup({ device, backend, staffInfo, use: terminalUse(print, vekCaller) }),
