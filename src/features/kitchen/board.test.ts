@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { runCleanupScope } from "../../core/environment.ts";
 import { hostTimer } from "../../core/timer.ts";
+import { addMilliseconds } from "../../core/utcTime.ts";
 import { RestaurantId } from "../../model/ids.ts";
 import type { OrderId } from "../../model/ids.ts";
 import { menuIds } from "../../model/menu/wholeMenu.fixture.ts";
@@ -9,7 +10,7 @@ import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { asTypedIn } from "../../model/orders/typedInDishes.ts";
 import { decided } from "../../stores/scriptedLiveData.fixture.ts";
 import { kitchenState } from "./board.ts";
-import { drinksOnly, line, orderOf, testKitchen } from "./kitchen.fixture.ts";
+import { drinksOnly, line, noon, orderOf, testKitchen } from "./kitchen.fixture.ts";
 import type { KitchenOrderCard } from "./orderCard.ts";
 
 function open(...orders: readonly OrderInfo[]) {
@@ -27,7 +28,7 @@ const pizza = line("Margherita", 1, "Displayed");
 test("an order has a card until the kitchen has finished it, also when it has been put away today", () => {
   const accepted = decided.confirmation!;
   const rejected = { ...accepted, status: { tag: "Rejected" } } as const;
-  const { archiveTodayOrders, shown } = open(
+  const { archiveTodayOrders, archiveYesterdayOrders, currentTime, shown } = open(
     orderOf(1, [cola(0, "Displayed")]),
     orderOf(2, [cola(0, "ReadyToBeServed")]),
     orderOf(3, [line("Flowers", 0, "Displayed")]),
@@ -42,6 +43,12 @@ test("an order has a card until the kitchen has finished it, also when it has be
     put(8, { invalidation: decided.invalidation }),
   ]);
   expect(shown()).toEqual([6, 1, 4]);
+  // A new day begins while the kitchen is still cooking.
+  archiveYesterdayOrders.write(archiveTodayOrders.read());
+  archiveTodayOrders.write([]);
+  expect(shown()).toEqual([6, 1, 4]);
+  currentTime.write(addMilliseconds(noon, 4 * 3_600_000));
+  expect(shown()).toEqual([1, 4]);
 });
 
 test("no cook gets an order that has been cancelled, or whose restaurant has no kitchen display", () => {

@@ -38,12 +38,19 @@ import { KitchenCourierPickup, KitchenItemSplit, makeKitchenOrderCard } from "./
 import type { KitchenCardItem, KitchenOrderCard, OrderCardEnv } from "./orderCard.ts";
 
 type OfSession = "currentTime" | "globalInfo" | "networkError" | "restaurants" | "showMessage" | "tz" | "userStorage";
+type OfOrderStore =
+  | "archiveTodayOrders"
+  | "archiveYesterdayOrders"
+  | "currentOrders"
+  | "initialized"
+  | "order"
+  | "syncNow";
 export interface KitchenPageEnv extends Pick<Session, OfSession> {
   readonly backend: Pick<Backend, "getOrderDetails" | "updateOrderItemsLifecycleRequest">;
   readonly externalCourierJobsStore: Pick<ExternalCourierJobsStore, "externalCourierJobs">;
   readonly kdsSettingsStore: Pick<KdsSettingsStore, "displayConfigD" | "initialized">;
   readonly menuStore: Pick<MenuStore, "menusFull">;
-  readonly orderStore: Pick<OrderStore, "archiveTodayOrders" | "currentOrders" | "initialized" | "order" | "syncNow">;
+  readonly orderStore: Pick<OrderStore, OfOrderStore>;
 }
 
 /** What the kitchen's page shows. */
@@ -113,11 +120,16 @@ const sameSource = (a: CardSource, b: CardSource): boolean =>
   equal(KitchenItemSplit, a.split, b.split) &&
   equal(optional(KitchenCourierPickup), a.courierPickup, b.courierPickup);
 
-/** What the counter has put away the kitchen may still have to make. */
-const kitchenOrders = ({ orderStore, ...staff }: KitchenPageEnv): Dynamic<readonly OrderInfo[]> =>
-  combine(orderStore.currentOrders, orderStore.archiveTodayOrders, (current, archived) =>
-    [...current, ...archived.filter(isAccepted)].filter(isForKitchen(staff)).map(withDishesFromMenu),
+/** What the counter has put away the kitchen may still have to make, also when a new day begins meanwhile. */
+function kitchenOrders({ currentTime, orderStore, ...staff }: KitchenPageEnv): Dynamic<readonly OrderInfo[]> {
+  const { archiveTodayOrders, archiveYesterdayOrders, currentOrders } = orderStore;
+  const ofLastHours = combine(archiveYesterdayOrders, currentTime, (orders, now) =>
+    orders.filter(({ orderedAt = 0, requestedFulfillmentTime: due = orderedAt }) => now - due < 3 * 3_600_000),
   );
+  return combine(currentOrders, archiveTodayOrders, ofLastHours, (current, ...archived) =>
+    [...current, ...archived.flat().filter(isAccepted)].filter(isForKitchen(staff)).map(withDishesFromMenu),
+  );
+}
 
 /** Changes only when something in it has; what hasn't stays the same object. */
 function cardSources(env: KitchenPageEnv, orders: Dynamic<readonly OrderInfo[]>): Dynamic<readonly CardSource[]> {

@@ -60,6 +60,7 @@ const kitchens = [42, 43, 99].map((id) => testRestaurant({ id: RestaurantId(id),
 export function testKitchen(...orders: readonly OrderInfo[]) {
   const currentOrders = newRef(orders);
   const archiveTodayOrders = newRef<readonly OrderInfo[]>([]);
+  const archiveYesterdayOrders = newRef<readonly OrderInfo[]>([]);
   const displayConfig = newRef(allDishes);
   const menus = newRef<ReadonlyMap<RestaurantId, MenuDocument>>(
     new Map([42, 43].map((id) => [RestaurantId(id), menu])),
@@ -94,6 +95,7 @@ export function testKitchen(...orders: readonly OrderInfo[]) {
     orderStore: {
       currentOrders: currentOrders.dynamic,
       archiveTodayOrders: archiveTodayOrders.dynamic,
+      archiveYesterdayOrders: archiveYesterdayOrders.dynamic,
       initialized: initialized.dynamic,
       order: (id) => currentOrders.dynamic.map((all) => all.find((order) => order.id === id)),
       syncNow,
@@ -113,6 +115,7 @@ export function testKitchen(...orders: readonly OrderInfo[]) {
   return {
     env,
     archiveTodayOrders,
+    archiveYesterdayOrders,
     currentOrders,
     currentTime,
     displayConfig,
