@@ -10,6 +10,7 @@ import { newRootEvent } from "../../../fennic/event.ts";
 import { defaultStyle, textLines } from "../../../model/printing/printCommand.ts";
 import type { ScheduledPrintJob } from "../../../model/printing/printerRequests.ts";
 import { testPrinter } from "../../../model/printing/testPrinter.fixture.ts";
+import { testStaff } from "../../../model/staff/testStaff.fixture.ts";
 import { UnansweredPrint } from "../dispatch/printErrors.ts";
 import { printedLines } from "../printedLines.fixture.ts";
 import { startRemotePrintJobListeners } from "./printJobListener.ts";
@@ -69,6 +70,8 @@ function listeners(queues: { readonly [printer: number]: string[] }, userStorage
         },
         printers: printers.dynamic,
         timer: clock.timer,
+        now: clock.now,
+        staffInfo: testStaff(),
         userStorage,
       },
       15_000,
@@ -92,6 +95,14 @@ test("a failed job keeps its place in the queue and holds up no other", async ()
   );
   end();
   expect(await after(60_000)).toBe("");
+});
+
+test("a ticket that has waited since the day before says from when it is", async () => {
+  const { after, printers } = listeners({ 2: ["old"] });
+  printers.set([]);
+  await after(24 * 3_600_000);
+  printers.set([bar]);
+  expect(await after(0)).toContain("print #05.03.2025 13:00,old,");
 });
 
 test("each printer of this terminal has one listener, and none once another terminal has taken it over", async () => {

@@ -1,6 +1,8 @@
 import type { Backend } from "../../../backend/backend.ts";
 import { onCleanup } from "../../../core/environment.ts";
+import type { Day } from "../../../core/day.ts";
 import { errorText } from "../../../core/errorText.ts";
+import { businessDate, formatDateTimeDMYHM, utcToLocalDateTime } from "../../../core/localDateTime.ts";
 import { debugLog } from "../../../core/log.ts";
 import { equal } from "../../../core/schema.ts";
 import { startSchedule } from "../../../core/schedule.ts";
@@ -9,6 +11,7 @@ import type { Storage } from "../../../core/storage.ts";
 import { startTask } from "../../../core/task.ts";
 import type { Task } from "../../../core/task.ts";
 import type { Timer } from "../../../core/timer.ts";
+import type { UTCTime } from "../../../core/utcTime.ts";
 import type { AccountId } from "../../../core/uuid.ts";
 import type { MobileDevice } from "../../../device/mobileDevice.ts";
 import { forEachDyn } from "../../../fennic/dynamic.ts";
@@ -17,9 +20,12 @@ import { subscribeEvent } from "../../../fennic/event.ts";
 import type { Event } from "../../../fennic/event.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { PrinterId } from "../../../model/ids.ts";
+import { textLines, withDefaultStyle } from "../../../model/printing/printCommand.ts";
+import type { PrintCommand } from "../../../model/printing/printCommand.ts";
 import type { Printer } from "../../../model/printing/printer.ts";
 import { PrintDocument } from "../../../model/printing/printerRequests.ts";
 import type { ScheduledPrintJob } from "../../../model/printing/printerRequests.ts";
+import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import { failureNotification, failureText } from "../dispatch/managedPrinters.ts";
 import type { PrintJob } from "../dispatch/printDocument.ts";
 import { UnansweredPrint } from "../dispatch/printErrors.ts";
@@ -35,6 +41,8 @@ interface RemotePrintEnv {
   /** Those that this terminal operates. */
   readonly printers: Dynamic<readonly Printer[]>;
   readonly timer: Timer;
+  readonly now: () => UTCTime;
+  readonly staffInfo: Pick<StaffInfo, "startOfDayOffset" | "timezone">;
   /** Knows after a restart what has been printed. */
   readonly userStorage: Storage;
 }
@@ -45,6 +53,18 @@ export const jobsBeingPrinted = new Set<number>();
 /** A browser sends a call again whose connection breaks: the queue then has the same job twice, moments apart. */
 const isRepetition = (a: ScheduledPrintJob, b: ScheduledPrintJob): boolean =>
   Math.abs(a.createdAt - b.createdAt) < 5000 && equal(PrintDocument, a.job, b.job);
+
+/** What has waited since an earlier day, because nobody was there to print it, says so in large letters. */
+function documentOf(
+  { now, staffInfo }: RemotePrintEnv,
+  { createdAt, job }: ScheduledPrintJob,
+): readonly PrintCommand[] {
+  const { startOfDayOffset, timezone } = staffInfo;
+  const dayOf = (time: UTCTime): Day => businessDate(timezone, startOfDayOffset, time);
+  if (dayOf(createdAt) === dayOf(now())) return job.document;
+  const style = withDefaultStyle((plain) => ({ ...plain, fontSize: "Double" }));
+  return [...textLines(style, formatDateTimeDMYHM(utcToLocalDateTime(createdAt, timezone))), ...job.document];
+}
 
 const printingNotification = ({ name }: Printer) => ({
   id: 2,
@@ -84,7 +104,8 @@ export function startRemotePrintJobListeners(env: RemotePrintEnv, interval: numb
     signal: AbortSignal,
   ): Promise<void> {
     const { id, job } = scheduled;
-    const { document, copies } = job;
+    const { copies } = job;
+    const document = documentOf(env, scheduled);
     logJob(`processing print job: ${id}`);
     jobsBeingPrinted.add(id);
     const repeated = queue.filter((one) => one.id === id || isRepetition(one, scheduled));

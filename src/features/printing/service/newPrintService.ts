@@ -143,7 +143,7 @@ function startRemotePrinting(
   options: PrintServiceEnv,
   { printerStore, isOurDuty, syncEvent }: RemoteQueue,
 ): void {
-  const { device, backend, timer, userStorage } = options;
+  const { device, backend, staffInfo, timer, userStorage } = options;
   const own = filterPrinters(printerStore, ({ operatedByThisTerminal }) => operatedByThisTerminal);
   /** What fails is tried again at every look: staff read of it once, until that printer has printed something. */
   const told = new Map<PrinterId, readonly string[]>();
@@ -152,6 +152,8 @@ function startRemotePrinting(
       backend,
       device,
       timer,
+      now: backendClock.now,
+      staffInfo,
       userStorage,
       syncEvent,
       accountId: env.accountId,
