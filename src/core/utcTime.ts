@@ -55,3 +55,5 @@ export const UTCTime = textValue<UTCTime>({
 export const nowUTCTime = (): UTCTime => Date.now() as UTCTime;
 export const addMilliseconds = (instant: UTCTime, milliseconds: number): UTCTime =>
   Math.round(instant + milliseconds) as UTCTime;
+/** A backend may keep times without their milliseconds, or seconds. */
+export const isSameMinute = (a = 0, b = 0): boolean => Math.abs(a - b) < 60_000;

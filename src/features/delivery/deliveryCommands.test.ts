@@ -1,8 +1,9 @@
 import { expect, onTestFinished, test } from "vitest";
 import type { Backend } from "../../backend/backend.ts";
 import { runCleanupScope } from "../../core/environment.ts";
+import { addMilliseconds } from "../../core/utcTime.ts";
 import { DeliveryJobId, StaffId, TripId } from "../../model/ids.ts";
-import { changed, inTrip, noon, testDeliveryStore, testJob, testTrip } from "./deliveries.fixture.ts";
+import { changed, inTrip, minutesFromNoon, noon, testDeliveryStore, testJob, testTrip } from "./deliveries.fixture.ts";
 import { deliveryCommand } from "./deliveryCommands.ts";
 import type { Reactions } from "./deliveryCommands.ts";
 
@@ -108,6 +109,17 @@ test("after a lost answer the live data tell of the success", async () => {
   deliveryStore.syncWith(changed({ deliveryJobInfos: [first!], trips: [testTrip(30, { driverId: StaffId(1) })] }));
   expect(heard).toEqual([]);
   deliveryStore.syncWith(changed({ deliveryJobInfos: [second!] }));
+  expect(heard).toEqual(["done 30"]);
+});
+
+test("after a lost answer a new delivery is found though the backend keeps no milliseconds", async () => {
+  const { answer, deliveryStore, heard, run } = open("createDeliveryJob");
+  const made = testJob(30, { deliveryTime: minutesFromNoon(30) });
+  const { deliveryRef, destination, paymentDue, restaurantId } = made.deliveryJob;
+  const deliveryTime = addMilliseconds(minutesFromNoon(30), 123);
+  run({ deliveryRef, deliveryTime, destinationName: destination.name, paymentDue, restaurantId } as never);
+  await answer(lost);
+  deliveryStore.syncWith(changed({ deliveryJobInfos: [made] }));
   expect(heard).toEqual(["done 30"]);
 });
 

@@ -4,6 +4,7 @@ import type { Result } from "../../core/result.ts";
 import { array, equal, optional } from "../../core/schema.ts";
 import type { Schema } from "../../core/schema.ts";
 import { hostTimer, withTimeout } from "../../core/timer.ts";
+import { isSameMinute } from "../../core/utcTime.ts";
 import { newCall } from "../../fennic/call.ts";
 import type { Call } from "../../fennic/call.ts";
 import { combine, onceJustDyn, uniqDyn } from "../../fennic/dynamic.ts";
@@ -105,7 +106,7 @@ const effects = {
       before,
       (job) =>
         job.restaurantId === restaurantId &&
-        job.deliveryTime === deliveryTime &&
+        isSameMinute(job.deliveryTime, deliveryTime) &&
         job.destination.name === destinationName &&
         job.paymentDue === paymentDue &&
         equal(DeliveryRef, job.deliveryRef, deliveryRef),

@@ -1,6 +1,7 @@
 import { Money } from "../../core/money.ts";
 import { equal, optional, record, string } from "../../core/schema.ts";
 import { startTask } from "../../core/task.ts";
+import { isSameMinute } from "../../core/utcTime.ts";
 import { onceJustDyn } from "../../fennic/dynamic.ts";
 import { translateWith } from "../../i18n/texts.ts";
 import { DeliveryRef, DestinationSummary } from "../../model/delivery/deliveryJob.ts";
@@ -21,13 +22,12 @@ const contents = record({
   restaurantId: RestaurantId,
   value: optional(Money),
 });
-const sameMinute = (a = 0, b = 0): boolean => Math.abs(a - b) < 60_000;
 /** Only ever the earlier one: of two people who make the same at once, one is to hear of it. */
 const isTwin = (made: DeliveryJob, { deliveryJob: other }: DeliveryJobInfo): boolean =>
   other.id < made.id &&
   other.status.tag !== "Cancelled" &&
-  sameMinute(made.createdAt, other.createdAt) &&
-  sameMinute(made.deliveryTime, other.deliveryTime) &&
+  isSameMinute(made.createdAt, other.createdAt) &&
+  isSameMinute(made.deliveryTime, other.deliveryTime) &&
   equal(contents, made, other);
 
 /** So many milliseconds the live data have to show what was made at the same time. */

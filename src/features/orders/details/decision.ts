@@ -1,6 +1,6 @@
 import type { Result } from "../../../core/result.ts";
 import { equal } from "../../../core/schema.ts";
-import { addMilliseconds } from "../../../core/utcTime.ts";
+import { addMilliseconds, isSameMinute } from "../../../core/utcTime.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import { ConfirmationStatus } from "../../../model/orders/confirmation.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
@@ -71,6 +71,9 @@ export function confirmationFailure(answer: Result<ConfirmOrderResponse, string>
 /** How far the clocks of a terminal and the backend may differ, in milliseconds. */
 const clockDifference = 5000;
 
+const isSameStatus = (a: ConfirmationStatus, b: ConfirmationStatus): boolean =>
+  a.tag === "Accepted" && b.tag === "Accepted" ? isSameMinute(a.deliveryTime, b.deliveryTime) : a.tag === b.tag;
+
 /**
  * Whether an order's decision is the one that was sent from here. A browser repeats a call whose connection breaks, and the
  * second one then finds the order decided by the first; but the same person may also have decided at another terminal.
@@ -81,11 +84,11 @@ export function isOwnDecision(
   sent: Confirmation,
   { confirmedAt, source, status }: Confirmation,
 ): boolean {
-  if (source.tag !== "VEK" || source.staffId !== staffId || !equal(ConfirmationStatus, sent.status, status))
-    return false;
+  if (source.tag !== "VEK" || source.staffId !== staffId || !isSameStatus(sent.status, status)) return false;
   if (source.terminalId !== undefined) return source.terminalId === terminalId;
   // Nobody else chooses a time from now to the millisecond. The one that the customer has asked for is everybody's.
-  if (status.tag === "Accepted" && status.deliveryTime !== requestedFulfillmentTime) return true;
+  const isExact = equal(ConfirmationStatus, sent.status, status);
+  if (isExact && status.tag === "Accepted" && status.deliveryTime !== requestedFulfillmentTime) return true;
   return confirmedAt >= sent.confirmedAt - clockDifference;
 }
 

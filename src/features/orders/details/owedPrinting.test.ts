@@ -186,6 +186,12 @@ test.each<[string, boolean, UTCTime | undefined, Partial<Confirmation>]>([
     { confirmedAt: inMinutes(-60), source: own({ terminalId: TerminalId(31) }) },
   ],
   ["somebody else", false, undefined, { source: own({ staffId: StaffId(6) }) }],
+  [
+    "the backend keeps no seconds",
+    true,
+    undefined,
+    { status: { tag: "Accepted", deliveryTime: addMilliseconds(inMinutes(30), -59_000) } },
+  ],
 ])("whose decision it is: %s", (_, isOwn, requestedFulfillmentTime, decided) => {
   expect(isOwnDecision(staffInfo, { requestedFulfillmentTime }, sent, { ...sent, ...decided })).toBe(isOwn);
 });
