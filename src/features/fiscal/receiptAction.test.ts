@@ -37,6 +37,7 @@ import { constDyn } from "../../fennic/dynamic.ts";
 import { StaffId, VatId } from "../../model/ids.ts";
 import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
+import type { ReceiptInfo } from "../../model/orders/sideRecords.ts";
 import { defaultStyle, textLines } from "../../model/printing/printCommand.ts";
 import { testPrinter } from "../../model/printing/testPrinter.fixture.ts";
 import type { FiscalPrinterConnection } from "../../printers/makes.ts";
@@ -345,6 +346,32 @@ test("as long as nobody can tell whether an order has its receipt, none is print
   expect((await press())?.message).toBe("Receipt print verification with the server failed.");
   expect((await press())?.message).toMatch(already);
   expect(printed("posnet", order)).toEqual([]);
+});
+
+test.each<readonly [string, (info: ReceiptInfo) => ReceiptInfo | undefined]>([
+  ["shows it only later", () => undefined],
+  ["notes a time of its own", (info) => ({ ...info, printedAt: (info.printedAt + 7 * second) as UTCTime })],
+  ["keeps only what it must", ({ printedAt, preparedOnly }) => ({ printedAt, preparedOnly }) as ReceiptInfo],
+])("a receipt that the backend has taken comes out, also after a jam, though it %s", async (_, shown) => {
+  const order = newOrder();
+  const getOrderDetails: Backend["getOrderDetails"] = async (request, running) => {
+    const answer = await backend.getOrderDetails(request, running);
+    if (!answer.ok) return answer;
+    const { receiptInfo, ...rest } = answer.value.order;
+    return { ok: true, value: { order: { ...rest, receiptInfo: receiptInfo && shown(receiptInfo) } } };
+  };
+  const { press } = receiptOf("posnet", order, {}, { backend: { ...backend, getOrderDetails } });
+  await deviceOf("posnet").setFaults({ refuse: { command: "trline", code: 2000 }, times: 1 });
+  expect((await press())?.title).toBe(refused);
+  expect(await press()).toBeUndefined();
+  expect(printed("posnet", order)).toHaveLength(1);
+});
+
+test("an order has its receipt though the backend doesn't show the order", async () => {
+  const order = newOrder();
+  const getOrderDetails: Backend["getOrderDetails"] = async () => ({ ok: false, error: "down" });
+  expect(await receiptOf("posnet", order, {}, { backend: { ...backend, getOrderDetails } }).press()).toBeUndefined();
+  expect(printed("posnet", order)).toHaveLength(1);
 });
 
 test("while the backend can't be told of a receipt, the printer prints the next ones", async () => {

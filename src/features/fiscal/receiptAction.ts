@@ -141,7 +141,7 @@ function sale<Link>(env: OwedReceiptsEnv, printable: PrintableReceipt, device: R
       const stored = await announceReceipt(env, { announced, isAsked: reprint, order, receiptInfo }, signal);
       if (!stored.ok) throw new Refusal(device.reserveFailed(translateText(stored.error)));
       receipt = printable.mkReceipt(device.discounts, stored.value);
-      const known = stored.value.receiptInfo!.printedAt;
+      const known = stored.value?.receiptInfo?.printedAt ?? receiptInfo.printedAt;
       await write({ announced: [...owed.announced, known], receiptInfo: { ...receiptInfo, total: receipt.total } });
     }
     traceJsonValue("receipt", encodeFiscalReceipt(receipt));

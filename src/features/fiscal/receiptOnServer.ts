@@ -29,8 +29,9 @@ async function storedOrder(
   { backend, timer }: ReceiptServer,
   order: OrderCompoundId,
   signal: AbortSignal,
+  ms = patience,
 ): Promise<OrderInfo | undefined> {
-  const answer = await withTimeout(timer, patience, (running) => backend.getOrderDetails(order, running), signal);
+  const answer = await withTimeout(timer, ms, (running) => backend.getOrderDetails(order, running), signal);
   return answer?.ok ? answer.value.order : undefined;
 }
 
@@ -58,12 +59,15 @@ interface Announcement extends Omit<Told, "retry"> {
   /** Staff have looked for a receipt that somebody announced before, and haven't found it. */
   readonly isAsked: boolean;
 }
-/** Announces a receipt. Gives the order as it is by then, or the reason why the receipt mustn't be printed. */
+/**
+ * Announces a receipt. Gives the order as it is by then, if the backend tells, or the reason why the receipt mustn't be printed.
+ * That the backend takes the announcement is enough: what it shows of it may come later, and with a time of its own.
+ */
 export async function announceReceipt(
   server: ReceiptServer,
   { announced, isAsked, order, receiptInfo }: Announcement,
   signal: AbortSignal,
-): Promise<Result<OrderInfo, PlainKey>> {
+): Promise<Result<OrderInfo | undefined, PlainKey>> {
   const { printedAt, printerType } = receiptInfo;
   for (const retry of [false, true]) {
     const isAccepted = await tell(
@@ -71,15 +75,16 @@ export async function announceReceipt(
       { order, receiptInfo: { ...receiptInfo, preparedOnly: true }, retry },
       signal,
     );
-    const stored = await storedOrder(server, order, signal);
+    const stored = await storedOrder(server, order, signal, isAccepted ? 3000 : patience);
+    const known = stored?.receiptInfo;
+    if (isAccepted && (!retry || !known || known.preparedOnly)) return { ok: true, value: stored };
     if (!stored) return { ok: false, error: "receipt.error.verifyWithServerFailed" };
-    const { receiptInfo: known } = stored;
     if (!known) continue; // it hasn't got there
     if (!known.preparedOnly) return { ok: false, error: "receipt.error.alreadyPrinted" };
-    // A browser repeats a call whose connection breaks, and the second one is refused. A backend that keeps whole seconds has
-    // to say itself that it is ours: another terminal's may be of the same one.
-    const isOurs = known.printedAt === printedAt || (isAccepted && known.printedAt === wholeSecond(printedAt));
-    if (isOurs && known.printerType === printerType) return { ok: true, value: stored };
+    // A browser repeats a call whose connection breaks, and the second one is refused. In whole seconds another terminal's may
+    // look like ours.
+    const isOurs = known.printedAt === printedAt && (known.printerType ?? printerType) === printerType;
+    if (isOurs) return { ok: true, value: stored };
     const isOver = isAsked && printedAt - known.printedAt > longestPrint;
     if (!isOver && !announced.includes(known.printedAt)) return { ok: false, error: "receipt.error.printedElsewhere" };
   }
