@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Backend } from "../backend/backend.ts";
 import { runCleanupScope } from "../core/environment.ts";
 import { standIn, unexpected } from "../core/standIn.fixture.ts";
-import { UTCTime } from "../core/utcTime.ts";
+import { addMilliseconds, UTCTime } from "../core/utcTime.ts";
 import { constDyn } from "../fennic/dynamic.ts";
 import { OrdersUpdate } from "../model/liveData.ts";
 import type { OrderInfo } from "../model/orders/orderInfo.ts";
@@ -10,13 +10,15 @@ import { testStaff } from "../model/staff/testStaff.fixture.ts";
 import { emptyOrderStore, newOrderStore } from "./orderStore.ts";
 import type { OrderStore } from "./orderStore.ts";
 import { orderPlaced, scriptedLiveData } from "./scriptedLiveData.fixture.ts";
-import { orderWithFallback } from "./orderById.ts";
+import { latestOrder, orderWithFallback } from "./orderById.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());
 
 const order = (changes: Partial<OrderInfo> = {}): OrderInfo => orderPlaced(1, 0, { userBadge: undefined, ...changes });
 const settled = (): Promise<void> => new Promise((resolve) => void setTimeout(resolve));
+
+const noon = (second: number): UTCTime => addMilliseconds(UTCTime("2025-03-10T12:00Z"), second * 1000);
 
 type Answer = Awaited<ReturnType<Backend["getOrderDetails"]>>;
 function follow(orderStore: OrderStore, first: Answer = { ok: true, value: { order: order() } }) {
@@ -44,6 +46,19 @@ function liveStore() {
   const update = (...orders: readonly OrderInfo[]) => live.send("Orders", OrdersUpdate.encode({ orders }));
   return { orderStore, update };
 }
+
+test.each<readonly [string, Partial<OrderInfo> | undefined, Partial<OrderInfo>]>([
+  ["newer", { updatedAt: noon(1), paymentMethod: "Cash" }, { userBadge: "Hash", paymentMethod: "Cash" }],
+  ["as old, but for a payment changed here", { paymentMethod: "Cash" }, { userBadge: "Hash", paymentMethod: "Card" }],
+  ["older", { updatedAt: noon(-1) }, { userBadge: undefined }],
+  ["not to be had", undefined, { userBadge: undefined }],
+])("the latest order, where the backend's is %s", async (_, stored, latest) => {
+  const known = order({ updatedAt: noon(0), paymentMethod: "Card" });
+  const getOrderDetails: Backend["getOrderDetails"] = async () =>
+    stored ? { ok: true, value: { order: { ...known, userBadge: "Hash", ...stored } } } : { ok: false, error: "down" };
+  const found = await latestOrder({ backend: { getOrderDetails } }, known, new AbortController().signal);
+  expect(found).toMatchObject(latest);
+});
 
 test("what was changed here stays until the live data tell something new of this order", () => {
   const { orderStore, update } = liveStore();

@@ -3,12 +3,13 @@ import { trackTask } from "../core/pageHooks.ts";
 import type { Result } from "../core/result.ts";
 import { equal, optional } from "../core/schema.ts";
 import { scopedTasks } from "../core/task.ts";
+import { hostTimer, withTimeout } from "../core/timer.ts";
 import { constDyn, forEachDyn, uniqDynBy } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { newRef } from "../fennic/ref.ts";
 import type { Ref } from "../fennic/ref.ts";
 import type { OrderId } from "../model/ids.ts";
-import { OrderInfo } from "../model/orders/orderInfo.ts";
+import { OrderInfo, toOrderCompoundId } from "../model/orders/orderInfo.ts";
 import type { OrderCompoundId } from "../model/orders/orderInfo.ts";
 
 export interface OrderBackend {
@@ -30,6 +31,20 @@ export async function storedOrder(
 ): Promise<Result<OrderInfo, string>> {
   const answer = await backend.getOrderDetails({ orderId, restaurantId }, signal);
   return answer.ok ? { ok: true, value: answer.value.order } : answer;
+}
+
+/** What is read may lag behind what was written a moment ago. A payment that was just changed here has no time of its own yet. */
+export function newerOrder(known: OrderInfo, stored: OrderInfo | undefined): OrderInfo {
+  if (!stored || stored.updatedAt < known.updatedAt) return known;
+  const { paymentMethod, splitPaymentInfo } = known;
+  return stored.updatedAt > known.updatedAt ? stored : { ...stored, paymentMethod, splitPaymentInfo };
+}
+
+/** The order as it is now, as well as can be told: staff don't wait for long for the look, nor does one that fails stop them. */
+export async function latestOrder(env: OrderBackend, known: OrderInfo, signal: AbortSignal): Promise<OrderInfo> {
+  const look = (inTime: AbortSignal) => storedOrder(env, toOrderCompoundId(known), inTime);
+  const stored = await withTimeout(hostTimer, 3000, look, signal);
+  return newerOrder(known, stored?.ok ? stored.value : undefined);
 }
 
 /** The order as it is now; the backend is asked only for one that the live data lack. */

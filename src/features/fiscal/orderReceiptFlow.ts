@@ -18,6 +18,7 @@ import { translateText } from "../../i18n/texts.ts";
 import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { ReceiptType } from "../../model/orders/sideRecords.ts";
+import { newerOrder } from "../../stores/orderById.ts";
 import { withFieldId } from "../../ui/action.ts";
 import { alertBox } from "../../ui/alertBox.ts";
 import { dataFieldId } from "../../ui/attributes.ts";
@@ -176,7 +177,7 @@ export function orderReceiptFlow(env: OrderReceiptEnv): (andThen: () => void) =>
       andThen,
       receipt: {
         mOrderId: toOrderCompoundId(order),
-        mkReceipt: (mode, stored = env.order.read()) => currentReceipt(deliveryVatRate, stored, mode),
+        mkReceipt: (mode, stored) => currentReceipt(deliveryVatRate, newerOrder(env.order.read(), stored), mode),
         receiptType: { tag: "Paper" },
         reprint: order.receiptInfo !== undefined,
         openCashDrawer: fiscal.openCashDrawerOnReceiptPrintD.read(),

@@ -5,9 +5,8 @@ import { InvoicePaymentInfo } from "../../model/invoices/invoice.ts";
 import type { Invoice } from "../../model/invoices/invoice.ts";
 import type { EditInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
 import type { VatRate } from "../../model/menu/vocabulary.ts";
-import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
-import { storedOrder } from "../../stores/orderById.ts";
+import { latestOrder } from "../../stores/orderById.ts";
 import { confirmDialog } from "../../ui/messageBox.ts";
 import type { Session } from "../session.ts";
 import { invoiceOfOrder } from "./orderInvoice.ts";
@@ -50,10 +49,10 @@ export async function tryUpdateInvoice(
 ): Promise<void> {
   const { backend, deliveryVatRate, openMessageBox, owedWork, showMessage } = env;
   async function update(_: unknown, running: AbortSignal) {
-    const stored = await storedOrder(env, toOrderCompoundId(order), running); // a colleague may have changed it since
+    const now = await latestOrder(env, order, running); // a colleague may have changed it since
     const issued = await backend.getInvoiceCompanyData({ orderId: order.id }, running);
     const invoice = issued.ok ? issued.value.invoiceData : undefined;
-    const request = stored.ok && invoice && changedInvoice(deliveryVatRate, invoice, stored.value);
+    const request = invoice && changedInvoice(deliveryVatRate, invoice, now);
     if (!request) return undefined;
     // An earlier attempt, or a colleague, may have seen to it.
     if (isPaymentAlone && equal(optional(InvoicePaymentInfo), invoice.payment, request.payment)) return alreadyDone;

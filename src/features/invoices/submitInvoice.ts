@@ -2,6 +2,7 @@ import type { Day } from "../../core/day.ts";
 import type { Money } from "../../core/money.ts";
 import type { Result } from "../../core/result.ts";
 import { equal } from "../../core/schema.ts";
+import { withTimeout } from "../../core/timer.ts";
 import { newCall } from "../../fennic/call.ts";
 import type { Call } from "../../fennic/call.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
@@ -12,7 +13,7 @@ import type { SentInvoice } from "../../model/invoices/sentInvoice.ts";
 import { buyerVatId } from "../../model/invoices/vatIdRules.ts";
 import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
 import { isInvalidated } from "../../model/orders/orderQuestions.ts";
-import { liveOrder, storedOrder } from "../../stores/orderById.ts";
+import { latestOrder, liveOrder, storedOrder } from "../../stores/orderById.ts";
 import type { Note } from "../../stores/owedWork.ts";
 import type { Session } from "../session.ts";
 import { isFilled } from "./buyerDetails.ts";
@@ -88,12 +89,15 @@ async function sendInvoice(
   attempt: Note<SentInvoice>,
   signal: AbortSignal,
 ): Promise<Outcome> {
-  const { backend, mode, orderStore, restaurantId, seen } = env;
+  const { backend, mode, orderStore, restaurantId, seen, timer } = env;
   const tried = attempt.read()?.request;
   const before = await settleInvoice(env, attempt, signal);
   if (!before.ok) return issueFailed(before.error);
   // A colleague may have been faster, and the live data may not know yet.
-  const stored = await storedOrder(env, env, signal);
+  const live = liveOrder(env, env.orderId).read();
+  const stored = live
+    ? ({ ok: true, value: await latestOrder(env, live, signal) } as const)
+    : await storedOrder(env, env, signal);
   if (!stored.ok) return issueFailed(stored.error);
   const { value: order } = stored;
   const request = invoiceRequest(env, order, entry);
@@ -117,7 +121,7 @@ async function sendInvoice(
   const sent = { document: undefined, hasFailed: false, isNew, request, restaurantId };
   await attempt.write(sent);
   const answer = await backend[isNew ? "createInvoice" : "editInvoice"](request, signal);
-  await orderStore.syncNow(signal); // the page leads back to the order
+  await withTimeout(timer, 2000, orderStore.syncNow, signal); // the page leads back to the order
   const reply = answer.ok ? answer.value : answer;
   if (reply.ok) {
     await attempt.write({ ...sent, ...reply.value }); // nobody waits for the paper

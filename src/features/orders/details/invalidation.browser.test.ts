@@ -107,10 +107,13 @@ test("a cancellation that the live data don't know of yet isn't sent and printed
   ]);
 });
 
-test("the kitchen learns of all that is cancelled, also of what a colleague has just added", async () => {
+const grown = accepted({ items: [...accepted().items, ...sold().items] });
+test.each([
+  ["also of what a colleague has just added", { ok: true, value: { order: grown } }, grown],
+  ["or what the page shows, if the backend can't tell", { ok: false, error: "Offline" }, accepted()],
+] as const)("the kitchen learns of all that is cancelled, %s", async (_, answer, stored) => {
   const { getOrderDetails, invalidateOrder, printOrderChange } = openPage(accepted());
-  const stored = accepted({ items: [...accepted().items, ...sold().items] });
-  getOrderDetails.mockResolvedValueOnce({ ok: true, value: { order: stored } });
+  getOrderDetails.mockResolvedValueOnce(answer);
   invalidateOrder.mockResolvedValueOnce(done);
   press(entry);
   await enter(reason);

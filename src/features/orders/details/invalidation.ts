@@ -13,11 +13,10 @@ import { mdcTextField, requiredSignClass } from "../../../form/mdcTextField.ts";
 import { newTextEntry } from "../../../form/textEntry.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { Invalidation } from "../../../model/orders/confirmation.ts";
-import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import type { InvalidateOrderResponse } from "../../../model/orders/orderRequests.ts";
-import { storedOrder } from "../../../stores/orderById.ts";
+import { latestOrder } from "../../../stores/orderById.ts";
 import type { PageAction } from "../../../ui/actionMenu.ts";
 import { alertBox } from "../../../ui/alertBox.ts";
 import type { AlertKind } from "../../../ui/alertBox.ts";
@@ -59,11 +58,9 @@ async function invalidateOrder(
   signal: AbortSignal,
 ): Promise<Result<OrderInfo, InvalidationOutcome>> {
   const { backend, order, orderStore, owedWork, reload } = page;
-  const stored = await storedOrder(page, toOrderCompoundId(order.read()), signal);
-  if (!stored.ok) return { ok: false, error: "InvalidationFailed" };
-  if (isInvalidated(stored.value)) order.write(stored.value); // the live data don't know yet
+  const old = await latestOrder(page, order.read(), signal); // a colleague may just have added what the kitchen must hear of, too
+  if (isInvalidated(old)) order.write(old); // the live data don't know yet
   if (isInvalidated(order.read())) return { ok: false, error: "InvalidationNotApplied" };
-  const old = stored.value; // with what a colleague has just added: the kitchen must hear of that, too
   const { id: orderId, restaurantId } = old;
   await owedWork.cancellations.inTurn(`${orderId}`, (note) => note.write({ old, reason }), signal);
   const answer = await backend.invalidateOrder({ restaurantId, orderId, reason, waiterPin }, signal);

@@ -1,3 +1,4 @@
+import { withTimeout } from "../../../core/timer.ts";
 import { turnsOver } from "../../../core/turns.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
@@ -32,7 +33,7 @@ export interface OrderReceipt {
 }
 
 export function orderReceipt(page: OrderPage, payment: OrderPayment): OrderReceipt {
-  const { clock, fiscal, isOpen, order, orderStore, showMessage, staffInfo } = page;
+  const { clock, fiscal, isOpen, order, orderStore, showMessage, staffInfo, timer } = page;
   const canPrint = combine(
     order.dynamic,
     fiscal.printReceipt,
@@ -53,7 +54,7 @@ export function orderReceipt(page: OrderPage, payment: OrderPayment): OrderRecei
     async (wanted, signal) => {
       const { total } = order.read(); // what staff have taken
       await turnsOver(vatIdTurn(order.read()), signal);
-      await orderStore.syncNow(signal);
+      await withTimeout(timer, 2000, orderStore.syncNow, signal); // staff wait for the question
       return isOpen() ? { ok: true, value: { ...wanted, total } } : { ok: false, error: undefined };
     },
     {
