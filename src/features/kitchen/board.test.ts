@@ -1,6 +1,5 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { runCleanupScope } from "../../core/environment.ts";
-import { hostTimer } from "../../core/timer.ts";
 import { addMilliseconds } from "../../core/utcTime.ts";
 import { RestaurantId } from "../../model/ids.ts";
 import type { OrderId } from "../../model/ids.ts";
@@ -148,8 +147,8 @@ test("start, undo, finish and its undo set the kitchen's own lines", async () =>
   ]);
 });
 
-test("a tick is reported and holds until the orders show it, whatever else changes", async () => {
-  const before = orderOf(1, [cola(0, "Displayed"), cola(1, "Displayed")]);
+test("a tick is reported and holds until the orders know of it, whatever else changes", async () => {
+  const before = orderOf(1, [cola(0), cola(1, "Displayed")]);
   const { card, currentOrders, reported, syncNow } = open(before, orderOf(2, [cola(0, "Displayed")]));
   const ticks = (): readonly boolean[] => card(1).cardItems.map(({ selected }) => selected.read());
   const tick = (place: number): void => card(1).cardItems[place]!.selected.modify((isDone) => !isDone);
@@ -162,38 +161,45 @@ test("a tick is reported and holds until the orders show it, whatever else chang
       ),
       second!,
     ]);
-  syncNow.mockReturnValue(new Promise(() => {}));
+  let catchUp = (): void => {};
+  syncNow.mockReturnValue(new Promise((resolve) => (catchUp = resolve)));
   tick(0);
   tick(1);
   await settled();
-  expect(reported()).toEqual(["42: 1/0 Displayed>Cooked", "42: 1/1 Displayed>Cooked"]);
-  show("Cooked", "Displayed");
+  expect(reported()).toEqual(["42: 1/0 >Cooked", "42: 1/1 Displayed>Cooked"]);
+  show("Displayed", "Displayed");
   expect(ticks()).toEqual([true, true]);
   expect(card(2)).toBe(other);
-  show("Cooked", "Cooked");
-  show("Cooked", "Displayed"); // somebody else has taken the second one off
-  expect(ticks()).toEqual([true, false]);
-  card(1).mMarkDone!();
   tick(0);
-  tick(0);
-  tick(0);
-  expect(ticks()[0]).toBe(false);
-  for (const state of ["ReadyToBeServed", "Displayed", "Cooked", "Displayed"] as const) {
-    show(state, "Displayed");
-    expect(ticks()[0]).toBe(false); // these are the earlier ones
+  for (const state of ["Displayed", "Cooked"] as const) {
+    show(state, "Cooked");
+    expect(ticks()).toEqual([false, true]); // these are the earlier ones
   }
+  await settled();
+  expect(reported().at(-1)).toBe("42: 1/0 Cooked>Displayed");
+  show("Displayed", "Displayed");
+  catchUp();
+  await settled();
+  expect(ticks()).toEqual([false, false]); // somebody else has taken the second one off
 });
 
-test("a tick on a dish that was never seen before holds while that is reported, and can be taken off", async () => {
-  const { card, currentOrders, reported, syncNow } = open(orderOf(1, [cola(0)]));
-  syncNow.mockReturnValue(new Promise(() => {}));
-  card(1).cardItems[0]!.selected.write(true);
-  currentOrders.write([orderOf(1, [cola(0, "Displayed")])]);
-  const { selected } = card(1).cardItems[0]!;
-  expect(selected.read()).toBe(true);
-  selected.write(false);
+test("what is pressed while a report is under way goes with the next one, in its newest state", async () => {
+  const places = [0, 1, 2];
+  const dishes = (state: ItemLifecycle) => places.map((place) => cola(place, state));
+  const { card, holdAnswers, reported } = open(orderOf(1, dishes("Displayed")));
+  const release = holdAnswers();
+  card(1).mMarkStarted!();
+  for (const place of [0, 1, 1, 2]) card(1).cardItems[place]!.selected.modify((isDone) => !isDone);
+  expect(card(1).cardItems.map(({ itemInfo }) => itemInfo.itemLifecycle)).toEqual([
+    "Cooked",
+    "CookingStarted",
+    "Cooked",
+  ]);
+  release();
   await settled();
-  expect(reported().at(-1)).toBe("42: 1/0 Displayed>Displayed");
+  expect(reported().slice(1)).toEqual([
+    "42: 1/0 CookingStarted>Cooked, 1/1 Cooked>CookingStarted, 1/2 CookingStarted>Cooked",
+  ]);
 });
 
 test("one report of an order waits for the other; those of other orders don't", async () => {
@@ -217,46 +223,24 @@ test("the undo of Finish knows of a tick that was made just before", async () =>
   card(1).mMarkDone!();
   showMessage.mock.calls[0]![1]!.actionHandler();
   await settled();
-  expect(reported().at(-1)).toBe("42: 1/0 CookingStarted>Cooked, 1/1 CookingStarted>CookingStarted");
+  expect(reported().at(-1)).toBe("42: 1/0 Cooked>Cooked, 1/1 CookingStarted>CookingStarted");
 });
 
-test("a report on several orders has a turn with each of them", async () => {
-  const [first, second] = [orderOf(1, [cola(0, "Displayed")]), orderOf(2, [cola(0, "Displayed")])];
-  const { card, currentOrders, holdAnswers, reported } = open(first, second);
+test("a report on several orders waits for none but its own", async () => {
+  const both = (...added: readonly ItemInfo[]) => [1, 2].map((id) => orderOf(id, [cola(0, "Displayed"), ...added]));
+  const { card, currentOrders, holdAnswers, reported } = open(...both());
   const release = holdAnswers();
   const tick = (id: number): void => card(id).cardItems[0]!.selected.modify((isDone) => !isDone);
   tick(1);
-  currentOrders.write([orderOf(1, [cola(0, "Displayed"), cola(1)]), orderOf(2, [cola(0, "Displayed"), cola(1)])]);
+  currentOrders.write(both(cola(1)));
   await settled();
   tick(2);
   await settled();
-  expect(reported()).toEqual(["42: 1/0 Displayed>Cooked"]);
+  const first = ["42: 1/0 Displayed>Cooked", "42: 2/1 >Added, 2/0 Displayed>Cooked"];
+  expect(reported()).toEqual(first);
   release();
   await settled();
-  expect(reported().slice(1)).toEqual(["42: 1/1 >Added, 2/1 >Added", "42: 2/0 Displayed>Cooked"]);
-});
-
-test("Start leaves alone what is done, also what a colleague has ticked that isn't to be seen here yet", async () => {
-  const { card, getOrderDetails, reported } = open(
-    orderOf(
-      1,
-      [0, 1, 2].map((place) => cola(place, "Displayed")),
-    ),
-  );
-  const now = orderOf(1, [cola(0, "Displayed"), cola(1, "Cooked"), cola(2, "Displayed")]);
-  getOrderDetails.mockResolvedValue({ ok: true, value: { order: now } });
-  card(1).cardItems[0]!.selected.write(true);
-  card(1).mMarkStarted!();
-  await settled();
-  expect(reported()).toEqual(["42: 1/0 Displayed>Cooked", "42: 1/2 Displayed>CookingStarted"]);
-});
-
-test("a tick that comes after a colleague has finished the order takes nothing back", async () => {
-  const { card, getOrderDetails, reported } = open(orderOf(1, [cola(0, "CookingStarted")]));
-  getOrderDetails.mockResolvedValue({ ok: true, value: { order: orderOf(1, [cola(0, "ReadyToBeServed")]) } });
-  card(1).cardItems[0]!.selected.write(true);
-  await settled();
-  expect(reported()).toEqual([]);
+  expect(reported()).toEqual([...first, "42: 1/1 >Added"]);
 });
 
 test("a display that lags doesn't report as new what a colleague has begun meanwhile", async () => {
@@ -268,31 +252,26 @@ test("a display that lags doesn't report as new what a colleague has begun meanw
   expect(reported()).toEqual(["42: 1/1 >Added"]);
 });
 
-test("Undo brings back what was there before Finish, on a screen that lags too", async () => {
-  const { card, currentOrders, getOrderDetails, reported, showMessage, syncNow } = open(
-    orderOf(1, [cola(0, "Displayed"), cola(1, "Displayed")]),
-  );
-  syncNow.mockReturnValue(new Promise(() => {}));
-  card(1).mMarkStarted!();
-  await settled();
-  currentOrders.write([orderOf(1, [cola(0, "Cooked"), cola(1, "Displayed")])]);
-  const finished = orderOf(1, [cola(0, "ReadyToBeServed"), cola(1, "ReadyToBeServed")]);
-  getOrderDetails.mockResolvedValue({ ok: true, value: { order: finished } });
-  card(1).mMarkDone!();
-  showMessage.mock.calls[0]![1]!.actionHandler();
-  await settled();
-  expect(reported().at(-1)).toBe("42: 1/0 Cooked>Cooked, 1/1 Displayed>CookingStarted");
-});
-
-test("a tick that a colleague's late Start takes back is made once more, but not one that is taken off", async () => {
-  const { setTimeout: inTime } = hostTimer;
-  vi.spyOn(hostTimer, "setTimeout").mockImplementation((ms, task) => inTime(ms / 100, task));
+test.each<readonly [string, now: ItemLifecycle, seen: ItemLifecycle, again: readonly string[]]>([
+  [
+    "that a colleague's late Start takes back is made once more",
+    "CookingStarted",
+    "Cooked",
+    ["42: 1/0 CookingStarted>Cooked"],
+  ],
+  ["that a colleague takes off stays off", "Displayed", "Displayed", []],
+  ["doesn't keep a colleague from finishing the dish", "ReadyToBeServed", "ReadyToBeServed", []],
+])("a tick %s", async (_, now, seen, again) => {
   const { card, currentOrders, reported } = open(orderOf(1, [cola(0, "Displayed"), cola(1, "Displayed")]));
-  for (const { selected } of card(1).cardItems) selected.write(true);
+  const show = (state: ItemLifecycle): void =>
+    currentOrders.write([orderOf(1, [cola(0, state), cola(1, "Displayed")])]);
+  card(1).cardItems[0]!.selected.write(true);
   await settled();
-  currentOrders.write([orderOf(1, [cola(0, "CookingStarted"), cola(1, "Displayed")])]);
-  const ticks = ["42: 1/0 Displayed>Cooked", "42: 1/1 Displayed>Cooked"];
-  await vi.waitFor(() => expect(reported()).toEqual([...ticks, ticks[0]]));
+  show("Cooked");
+  show(now);
+  expect(card(1).cardItems[0]!.itemInfo.itemLifecycle).toBe(seen);
+  await settled();
+  expect(reported().slice(1)).toEqual(again);
 });
 
 test.each<readonly [string, readonly ItemLifecycle[], ItemLifecycle]>([
@@ -313,14 +292,13 @@ test.each<readonly [string, readonly ItemLifecycle[], ItemLifecycle]>([
 test.each([
   [{ ok: false, error: "no way" } as const, "no way"],
   [{ ok: true, value: { success: false } } as const, "Failed to change selection."],
-])("a failed report is told once; the tick stays until the board changes", async (answer, told) => {
-  const { card, currentOrders, networkError, report } = open(orderOf(1, [cola(0, "Displayed")]));
+])("who hears that a report has failed has the card back as it was", async (answer, told) => {
+  const { card, networkError, report, shown } = open(orderOf(1, [cola(0, "CookingStarted")]));
   report.mockResolvedValueOnce(answer);
-  card(1).cardItems[0]!.selected.write(true);
+  card(1).mMarkDone!();
+  expect(shown()).toEqual([]);
   await settled();
   expect(networkError.mock.calls).toEqual([[told]]);
-  expect(card(1).cardItems[0]!.selected.read()).toBe(true);
-  currentOrders.modify((orders) => [...orders, orderOf(2, [cola(0, "Displayed")])]);
   expect(card(1).cardItems[0]!.selected.read()).toBe(false);
 });
 

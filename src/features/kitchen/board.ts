@@ -2,8 +2,9 @@ import type { Backend } from "../../backend/backend.ts";
 import { sameItems } from "../../core/arrays.ts";
 import { equal, optional } from "../../core/schema.ts";
 import { scopedTasks, startTask } from "../../core/task.ts";
+import type { Task } from "../../core/task.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
-import { combine, dynChanges, foldDynMaybe, subscribeDyn, withPrevious } from "../../fennic/dynamic.ts";
+import { combine, dynChanges, foldDynMaybe, forEachDyn, uniqDynBy, withPrevious } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { persistentRef } from "../../fennic/persistent.ts";
 import type { Ref } from "../../fennic/ref.ts";
@@ -32,10 +33,10 @@ import type { MenuStore } from "../../stores/menuStore.ts";
 import type { OrderStore } from "../../stores/orderStore.ts";
 import type { Session } from "../session.ts";
 import { sortKitchenCards } from "./cardOrder.ts";
-import { isTicked, isUnderWay, updateItemsLifecycle } from "./itemLifecycle.ts";
-import type { KitchenLifecycleChange } from "./itemLifecycle.ts";
+import { itemReports, settledLine } from "./itemLifecycle.ts";
+import type { ItemReports, KitchenLifecycleChange, Presses } from "./itemLifecycle.ts";
 import { KitchenCourierPickup, KitchenItemSplit, makeKitchenOrderCard } from "./orderCard.ts";
-import type { KitchenCardItem, KitchenOrderCard, OrderCardEnv } from "./orderCard.ts";
+import type { KitchenCardItem, KitchenOrderCard } from "./orderCard.ts";
 
 type OfSession = "currentTime" | "globalInfo" | "networkError" | "restaurants" | "showMessage" | "tz" | "userStorage";
 type OfOrderStore =
@@ -46,7 +47,7 @@ type OfOrderStore =
   | "order"
   | "syncNow";
 export interface KitchenPageEnv extends Pick<Session, OfSession> {
-  readonly backend: Pick<Backend, "getOrderDetails" | "updateOrderItemsLifecycleRequest">;
+  readonly backend: Pick<Backend, "updateOrderItemsLifecycleRequest">;
   readonly externalCourierJobsStore: Pick<ExternalCourierJobsStore, "externalCourierJobs">;
   readonly kdsSettingsStore: Pick<KdsSettingsStore, "displayConfigD" | "initialized">;
   readonly menuStore: Pick<MenuStore, "menusFull">;
@@ -158,51 +159,64 @@ function cardSources(env: KitchenPageEnv, orders: Dynamic<readonly OrderInfo[]>)
 }
 
 const isSeen = ({ itemInfo }: KitchenCardItem): boolean => itemInfo.itemLifecycle !== undefined;
-const unseenLines = (env: OrderCardEnv, { orderId, cardItems }: KitchenOrderCard): readonly ItemInfo[] =>
-  cardItems.flatMap((item) => (isSeen(item) || isUnderWay(env, orderId, item.itemInfo) ? [] : item.itemInfo));
 
 /** Tells the backend which lines the kitchen sees for the first time. Neighbouring orders of a restaurant share a call. */
-function reportUnseen(env: OrderCardEnv, cards: readonly KitchenOrderCard[]): void {
+function reportUnseen({ report }: ItemReports, cards: readonly KitchenOrderCard[]): void {
   const calls: { readonly restaurantId: RestaurantId; readonly changes: KitchenLifecycleChange[] }[] = [];
-  for (const card of cards) {
-    const { orderId, restaurantId, cardItems } = card;
-    const items = unseenLines(env, card);
+  for (const { orderId, restaurantId, cardItems } of cards) {
+    const items = cardItems.flatMap((item) => (isSeen(item) ? [] : item.itemInfo));
     if (items.length === 0) continue;
     const change = { orderId, items, itemLifecycle: cardItems.some(isSeen) ? "Added" : "Displayed" } as const;
     const last = calls.at(-1);
     if (last?.restaurantId === restaurantId) last.changes.push(change);
     else calls.push({ restaurantId, changes: [change] });
   }
-  for (const { restaurantId, changes } of calls) updateItemsLifecycle(env, restaurantId, changes);
+  for (const { restaurantId, changes } of calls) report(restaurantId, changes);
 }
 
-/** The cards of the orders. One whose order hasn't changed stays the same, unless it shows a tick that has failed. */
+interface MadeCard {
+  readonly source: CardSource;
+  /** Those of the order's lines, as staff see them. */
+  readonly states: readonly ItemInfo["itemLifecycle"][];
+  readonly card: KitchenOrderCard | undefined;
+}
+/** The cards of the orders, with what has been pressed on them. One for which nothing has changed stays the same. */
 function orderCards(
   env: KitchenPageEnv,
-  cardSourcesD: Dynamic<readonly CardSource[]>,
+  reports: ItemReports,
+  sources: Dynamic<readonly CardSource[]>,
 ): Dynamic<readonly KitchenOrderCard[]> {
-  const cardEnv: OrderCardEnv = { ...env, beforeTick: new Map(), latest: new Map(), underWay: new Map() };
-  let made: ReadonlyMap<CardSource, KitchenOrderCard | undefined> = new Map();
-  const isTrue = ({ orderId, cardItems }: KitchenOrderCard): boolean =>
-    cardItems.every(({ itemInfo, selected }) => selected.read() === isTicked(cardEnv, orderId, itemInfo));
-  function cardOf(source: CardSource): KitchenOrderCard | undefined {
-    const old = made.get(source);
-    const { order, courierPickup, split } = source;
-    return old && isTrue(old) ? old : makeKitchenOrderCard(cardEnv, order, courierPickup, split);
+  let made: ReadonlyMap<OrderId, MadeCard> = new Map();
+  function makeCard(source: CardSource, presses: Presses): MadeCard {
+    const { courierPickup, order, split } = source;
+    const before = made.get(order.id);
+    const seen = (lines: readonly ItemInfo[]): readonly ItemInfo[] => lines.map(settledLine(order.id, presses));
+    const states = seen([...orderLines(order), ...split.deletedItems]).map(({ itemLifecycle }) => itemLifecycle);
+    if (before?.source === source && sameItems(before.states, states)) return before;
+    const now = { ...order, items: order.items.map(seen) };
+    const lines = { ...split, items: seen(split.items), deletedItems: seen(split.deletedItems) };
+    return {
+      source,
+      states,
+      card: makeKitchenOrderCard({ ...env, ...reports }, now, courierPickup, lines, before?.card),
+    };
   }
-  const cardsNow = (): readonly KitchenOrderCard[] => [...made.values()].flatMap((card) => card ?? []);
+  const pressed = combine(sources, reports.presses, (all, presses) => {
+    made = new Map(all.map((source) => [source.order.id, makeCard(source, presses)]));
+    return [...made.values()].flatMap(({ card }) => card ?? []);
+  });
+  const cards = uniqDynBy(sameItems, pressed);
+
   const startScoped = scopedTasks();
-  /** On a display that lags the newest order may be one that a colleague has finished: first it catches up. */
-  async function reportNew(signal: AbortSignal): Promise<void> {
+  // On a display that lags the newest order may be one that a colleague has finished: first it catches up.
+  const reportNew: Task<void> = async (signal) => {
     await env.orderStore.syncNow(signal);
-    reportUnseen(cardEnv, cardsNow());
-  }
-  return subscribeDyn((sources) => {
-    made = new Map(sources.map((source) => [source, cardOf(source)]));
-    const cards = cardsNow();
-    if (cards.some((card) => unseenLines(cardEnv, card).length > 0)) startScoped(reportNew);
-    return cards;
-  }, cardSourcesD);
+    reportUnseen(reports, cards.read());
+  };
+  forEachDyn(() => {
+    if (cards.read().some(({ cardItems }) => !cardItems.every(isSeen))) startScoped(reportNew);
+  }, sources);
+  return cards;
 }
 
 /** What was started since the list before, and stands elsewhere now. */
@@ -219,7 +233,10 @@ export function kitchenState(env: KitchenPageEnv): KitchenBoard {
   startTask(orderStore.syncNow);
   const orderSortByRef = persistentRef(userItems.orderSortBy, userStorage);
   const orders = kitchenOrders(env);
-  const orderCardsD = sortKitchenCards(orderSortByRef, orderCards(env, cardSources(env, orders)));
+  const orderCardsD = sortKitchenCards(
+    orderSortByRef,
+    orderCards(env, itemReports(env, orders), cardSources(env, orders)),
+  );
   return {
     globalInfo,
     tz,

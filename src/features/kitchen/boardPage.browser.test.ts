@@ -87,10 +87,10 @@ test("each touch on a line is one tick; what hasn't changed stays under the fing
   await userEvent.click(first!);
   await userEvent.click(second!.querySelector("input")!);
   await userEvent.click(deleted!);
+  expect(shown(".u-line-through")).toEqual(["1x | Cola", "1x | Margherita", "1x | Cola (Deleted)"]);
   release();
   await drawn();
   expect(reported()).toEqual(["42: 1/0 Displayed>Cooked", "42: 1/1 Displayed>Cooked"]);
-  expect(shown(".u-line-through")).toEqual(["1x | Cola", "1x | Margherita", "1x | Cola (Deleted)"]);
   const boxes = (): readonly HTMLInputElement[] => [...document.querySelectorAll<HTMLInputElement>("li input")];
   const [cola, pizza] = boxes();
   currentOrders.write(lines(line("Cola", 0, "Cooked"), line("Margherita", 1, "Cooked"), line("Cola", 2, "Added")));

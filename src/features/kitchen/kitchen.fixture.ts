@@ -81,12 +81,8 @@ export function testKitchen(...orders: readonly OrderInfo[]) {
   const showMessage = vi.fn<KitchenPageEnv["showMessage"]>();
   const networkError = vi.fn<KitchenPageEnv["networkError"]>();
   const syncNow = vi.fn<KitchenPageEnv["orderStore"]["syncNow"]>(async () => {});
-  const getOrderDetails = vi.fn<KitchenPageEnv["backend"]["getOrderDetails"]>(async ({ orderId }) => ({
-    ok: true,
-    value: { order: currentOrders.read().find(({ id }) => id === orderId)! },
-  }));
   const env = testSession({
-    backend: { getOrderDetails, updateOrderItemsLifecycleRequest: report },
+    backend: { updateOrderItemsLifecycleRequest: report },
     currentTime: currentTime.dynamic,
     externalCourierJobsStore: { externalCourierJobs: jobs.dynamic },
     kdsSettingsStore: { displayConfigD: displayConfig.dynamic, initialized: initialized.dynamic },
@@ -119,7 +115,6 @@ export function testKitchen(...orders: readonly OrderInfo[]) {
     currentOrders,
     currentTime,
     displayConfig,
-    getOrderDetails,
     holdAnswers,
     initialized,
     jobs,

@@ -1,16 +1,17 @@
-import { array, optional, record } from "../../core/schema.ts";
+import { array, equal, optional, record } from "../../core/schema.ts";
 import type { Schema, TypeOf } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
-import type { Ref } from "../../fennic/ref.ts";
+import { constDyn } from "../../fennic/dynamic.ts";
+import { Ref } from "../../fennic/ref.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { ExternalCourierProvider } from "../../model/delivery/externalCourier.ts";
 import type { OrderId, RestaurantId } from "../../model/ids.ts";
-import { ItemInfo } from "../../model/orders/item.ts";
+import { ItemInfo, ItemInfoId } from "../../model/orders/item.ts";
+import type { ItemLifecycle } from "../../model/orders/item.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../model/orders/orderInfo.ts";
 import { orderLines } from "../../model/orders/orderInfo.ts";
 import type { Session } from "../session.ts";
-import { itemSelectionRef, markCardItems, startItems, stateOfLine, updateItemsLifecycle } from "./itemLifecycle.ts";
-import type { ItemReportsEnv } from "./itemLifecycle.ts";
+import type { ItemReports } from "./itemLifecycle.ts";
 
 const lines = array(ItemInfo);
 const kitchenItemSplit = record({ additionalItems: lines, deletedItems: lines, items: lines });
@@ -28,6 +29,8 @@ export interface KitchenCardItem {
   /** The cook's tick; a write is reported. */
   readonly selected: Ref<boolean>;
   readonly deleted: boolean;
+  /** Where it goes back when the tick is taken off: its last state in which it wasn't done. */
+  readonly unticked: ItemLifecycle;
 }
 
 /** An order as a kitchen's card shows it. An action that makes no sense now is absent. */
@@ -49,45 +52,50 @@ export interface KitchenOrderCard {
   readonly courierPickup: KitchenCourierPickup | undefined;
 }
 
-export interface OrderCardEnv extends ItemReportsEnv, Pick<Session, "showMessage"> {}
+export interface OrderCardEnv extends Pick<ItemReports, "report">, Pick<Session, "showMessage"> {}
 
-const isStarted = ({ itemLifecycle: state }: ItemInfo): boolean =>
-  state === "CookingStarted" || state === "Cooked" || state === "ReadyToBeServed";
+const isDone = ({ itemLifecycle: state }: ItemInfo): boolean => state === "Cooked" || state === "ReadyToBeServed";
+const isStarted = (line: ItemInfo): boolean => line.itemLifecycle === "CookingStarted" || isDone(line);
 
-/** Finishes the kitchen's lines, and offers to set each back to the state that it had. */
-function markDone(env: OrderCardEnv, order: OrderInfo, items: readonly ItemInfo[]): void {
-  const { id: orderId, restaurantId } = order;
-  const before = items.map((line) => ({
-    orderId,
-    items: [line],
-    itemLifecycle: stateOfLine(env, orderId, line) ?? "Displayed",
-    isBack: true,
-  }));
-  markCardItems(env, order, items, "ReadyToBeServed");
-  env.showMessage(translateText("views.kitchen.orders.card.doneClicked"), {
-    actionText: translateText("generic.undo"),
-    actionHandler: () => updateItemsLifecycle(env, restaurantId, before),
-  });
-}
-
-/** None for an order in which the kitchen has nothing to make, or nothing any more. */
+/** None for an order in which the kitchen has nothing to make, or nothing any more. The card before it knows more of the lines. */
 export function makeKitchenOrderCard(
-  env: OrderCardEnv,
+  { report, showMessage }: OrderCardEnv,
   order: OrderInfo,
   courierPickup: KitchenCourierPickup | undefined,
   { items, deletedItems, additionalItems }: KitchenItemSplit,
+  earlier?: KitchenOrderCard,
 ): KitchenOrderCard | undefined {
   if (items.every(({ itemLifecycle }) => itemLifecycle === "ReadyToBeServed")) return undefined;
-  const { id, restaurantId, fulfillmentMethod, shortId, userNote, confirmation } = order;
+  const { id: orderId, restaurantId, fulfillmentMethod, shortId, userNote, confirmation } = order;
   const isStartedCooking = orderLines(order).some(isStarted);
-  const cardItem = (deleted: boolean) => (itemInfo: ItemInfo) => ({
-    itemInfo,
-    selected: itemSelectionRef(env, order, itemInfo),
-    deleted,
-  });
+  const mark = (lines: readonly ItemInfo[], itemLifecycle: ItemLifecycle): void =>
+    report(restaurantId, [{ orderId, items: lines, itemLifecycle }]);
+
+  const untickedBefore = ({ itemInfoId: id }: ItemInfo): ItemLifecycle | undefined =>
+    earlier?.cardItems.find(({ itemInfo }) => equal(optional(ItemInfoId), itemInfo.itemInfoId, id))?.unticked;
+  const cardItem =
+    (deleted: boolean) =>
+    (itemInfo: ItemInfo): KitchenCardItem => {
+      const isTicked = isDone(itemInfo);
+      const unticked = isTicked
+        ? (untickedBefore(itemInfo) ?? "CookingStarted")
+        : (itemInfo.itemLifecycle ?? "Displayed");
+      const selected = new Ref(constDyn(isTicked), (f) => mark([itemInfo], f(isTicked) ? "Cooked" : unticked));
+      return { itemInfo, selected, deleted, unticked };
+    };
+
+  /** Finishes the kitchen's lines, and offers to set each back to the state that it had. */
+  function markDone(): void {
+    mark(items, "ReadyToBeServed");
+    const before = items.map((line) => ({ orderId, items: [line], itemLifecycle: line.itemLifecycle ?? "Displayed" }));
+    showMessage(translateText("views.kitchen.orders.card.doneClicked"), {
+      actionText: translateText("generic.undo"),
+      actionHandler: () => report(restaurantId, before),
+    });
+  }
   return {
     restaurantId,
-    orderId: id,
+    orderId,
     fulfillmentMethod,
     shortId,
     userNote,
@@ -97,9 +105,9 @@ export function makeKitchenOrderCard(
     confirmedDeliveryTime: confirmation?.status.tag === "Accepted" ? confirmation.status.deliveryTime : undefined,
     orderedAt: order.orderedAt ?? order.updatedAt,
     isStartedCooking,
-    mMarkStarted: isStartedCooking ? undefined : () => startItems(env, order, items),
-    mUndoMarkStarted: items.some(isStarted) ? () => markCardItems(env, order, items, "Displayed") : undefined,
-    mMarkDone: isStartedCooking ? () => markDone(env, order, items) : undefined,
+    mMarkStarted: isStartedCooking ? undefined : () => mark(items, "CookingStarted"),
+    mUndoMarkStarted: items.some(isStarted) ? () => mark(items, "Displayed") : undefined,
+    mMarkDone: isStartedCooking ? markDone : undefined,
     courierPickup,
   };
 }

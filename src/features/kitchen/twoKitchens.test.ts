@@ -88,7 +88,7 @@ test("neither a screen that lags nor an answer that comes late undoes what cooks
   pass.card(id)!.mMarkStarted!();
   await vi.waitFor(() => expect(inTheBackend()).toEqual(["Cooked", "CookingStarted"]));
 
-  await vi.waitFor(() => expect(pass.card(id)!.isStartedCooking).toBe(true));
+  await vi.waitFor(() => expect(pass.card(id)!.cardItems[0]!.selected.read()).toBe(true));
   const reports = (): number =>
     world.calls.filter(({ name, outcome }) => name === "updateOrderItemsLifecycleRequest" && outcome === "ok").length;
   const before = reports();

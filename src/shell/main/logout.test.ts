@@ -1,10 +1,12 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { runCleanupScope } from "../../core/environment.ts";
 import { handClock } from "../../core/handClock.fixture.ts";
 import { memoryStorage } from "../../core/storage.ts";
 import { patienceForWork } from "../../device/reloadPage.ts";
 import { inWindowTurn } from "../../device/windowLocks.ts";
 import { line, orderOf, testKitchen } from "../../features/kitchen/kitchen.fixture.ts";
-import { markCardItems } from "../../features/kitchen/itemLifecycle.ts";
+import { itemReports } from "../../features/kitchen/itemLifecycle.ts";
+import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { patienceAtEnd, performLogout } from "./logout.ts";
 
@@ -34,8 +36,9 @@ function reportDish(): () => void {
   const order = orderOf(1, [dish]);
   const { env, holdAnswers } = testKitchen(order);
   const answer = holdAnswers();
-  const reports = { ...env, beforeTick: new Map(), latest: new Map(), underWay: new Map() };
-  markCardItems(reports, order, [dish], "Cooked");
+  const [{ report }, end] = runCleanupScope(() => itemReports(env, constDyn([order])));
+  onTestFinished(end);
+  report(order.restaurantId, [{ orderId: order.id, items: [dish], itemLifecycle: "Cooked" }]);
   return answer;
 }
 test.each([
