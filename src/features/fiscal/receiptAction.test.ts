@@ -465,11 +465,12 @@ test("an order whose VAT id the printer would refuse isn't reserved, so that sta
   expect(known(order)).toBeUndefined();
 });
 
-test("an order that got its receipt at another terminal meanwhile gets none here", async () => {
+test("who waits three minutes for another terminal, as the message says, gets the receipt, and that one none", async () => {
   const order = newOrder();
-  const [here, there] = [receiptOf("posnet", order), receiptOf("elzab", order, { reprint: true })];
+  const [here, there] = [receiptOf("posnet", order), receiptOf("elzab", order)];
   await deviceOf("posnet").setFaults({ refuse: { command: "trline", code: 2000 }, times: 1 });
   expect((await here.press())?.title).toBe(refused);
+  expect((await there.press())?.error).toContain("in three minutes");
   await passTime(200 * second);
   expect(await there.press()).toBeUndefined();
   expect((await here.press())?.message).toMatch(already);

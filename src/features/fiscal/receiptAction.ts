@@ -80,6 +80,8 @@ function sale<Link>(env: OwedReceiptsEnv, printable: PrintableReceipt, device: R
   let asked: UTCTime | undefined;
   /** They have seen it. */
   let isConfirmed = false;
+  /** They know that another terminal may have printed it: by trying again they say that it hasn't come out there. */
+  let isAsked = reprint;
   let isOver = false;
   const already = (): Refusal => new Refusal(device.reserveFailed(translateText("receipt.error.alreadyPrinted")));
 
@@ -138,7 +140,8 @@ function sale<Link>(env: OwedReceiptsEnv, printable: PrintableReceipt, device: R
       updateStatus(translateText("receipt.progress.verifyingWithServer"));
       const { announced, receiptInfo } = owed;
       await write({ announced: [...announced, receiptInfo.printedAt] });
-      const stored = await announceReceipt(env, { announced, isAsked: reprint, order, receiptInfo }, signal);
+      const stored = await announceReceipt(env, { announced, isAsked, order, receiptInfo }, signal);
+      isAsked ||= !stored.ok && stored.error === "receipt.error.printedElsewhere";
       if (!stored.ok) throw new Refusal(device.reserveFailed(translateText(stored.error)));
       receipt = printable.mkReceipt(device.discounts, stored.value);
       const known = stored.value?.receiptInfo?.printedAt ?? receiptInfo.printedAt;
