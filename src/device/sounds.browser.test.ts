@@ -66,6 +66,14 @@ test("In a browser the first sound plays on until it is stopped by its name, by 
   expect(paused).toHaveBeenCalledTimes(3);
 });
 
+test("An online order is heard that comes while the kitchen's short bell sounds", () => {
+  const player = newSoundPlayer();
+  playKdsBell(player);
+  playIncomingOrderBell(player);
+  expect(paused).toHaveBeenCalledOnce();
+  expect(played).toEqual([expect.stringContaining("vek_kds_bell"), expect.stringContaining("vek_bell.wav looped")]);
+});
+
 test("A touch silences the bell in windows out of sight, too, but not the kitchen's short one", () => {
   const player = newSoundPlayer();
   playIncomingOrderBell(player);

@@ -108,7 +108,7 @@ function phonePlayer({ vibrate, stopVibrate }: Vibrator): SoundPlayer {
   };
 }
 
-/** One audio element at a time: while it is current, further sounds are dropped. */
+/** One audio element at a time: while it is current, further sounds are dropped. Only a looped one takes the place of a short one. */
 function browserPlayer({ vibrate, stopVibrate }: Vibrator): SoundPlayer {
   let current: { readonly audio: HTMLAudioElement; readonly name: string } | undefined;
   const forget = (audio: HTMLAudioElement): void => {
@@ -119,7 +119,8 @@ function browserPlayer({ vibrate, stopVibrate }: Vibrator): SoundPlayer {
   return {
     start({ soundName, isLooped, vibration }) {
       logStart(soundName);
-      if (current !== undefined) return;
+      if (current !== undefined && (current.audio.loop || !isLooped)) return;
+      current?.audio.pause();
       const audio = new Audio(`dist/${soundName}.wav`);
       audio.loop = isLooped;
       const mine = (current = { audio, name: soundName });
