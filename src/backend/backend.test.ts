@@ -115,17 +115,20 @@ test("a call without an answer is a value too; only the caller's own abort rejec
 test("nobody waits for minutes for what takes the backend a moment; other calls take their time", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  const { backend } = start(() => new Promise(() => {}));
+  const { backend, unauth } = start(() => new Promise(() => {}));
   const ended: string[] = [];
   const note = (call: Promise<unknown>, name: string) => void call.then(() => ended.push(name));
   note(backend.getPrintJobs({ accountId: AccountId(1), printerId: PrinterId(2) }, signal), "queue");
   note(backend.getMyPIN(undefined, signal), "PIN");
   note(backend.changeTripStatus({ tripId: TripId(3), tripStatus: "Finished" }, signal), "trip");
+  const device = { deviceInfo: undefined, deviceName: "Till" };
+  note(unauth.loginWithAuthCode({ ...device, code: "1005" }, signal), "login");
+  note(backend.getStaffInfo(device, signal), "staff");
   const archived = backend.archiveOrder({ ...order, staffPIN: undefined }, signal);
   await vi.advanceTimersByTimeAsync(29_999);
   expect(ended).toEqual([]);
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(ended).toEqual(["queue", "trip"]);
+  expect(ended).toEqual(["queue", "trip", "login", "staff"]);
   expect(await archived).toEqual({ ok: false, error: { tag: "NetworkError", contents: "No answer" } });
 });
 

@@ -65,7 +65,7 @@ const createdInvoice = orRefusal(CreateInvoiceSuccess);
 
 /** The calls of a logged-in person, by the name of their operation. */
 export const methods = {
-  getStaffInfo: method("GetStaffInfoRequest", session.GetStaffInfoRequest, StaffInfo),
+  getStaffInfo: quickMethod("GetStaffInfoRequest", session.GetStaffInfoRequest, StaffInfo),
   logout: method("LogoutRequest", session.LogoutRequest, unit),
   getUpgradeAvailable: method("GetUpgradeAvailable", session.GetUpgradeAvailable, session.UpgradeAvailability),
   confirmOrder: quickMethod("ConfirmOrderRequest", orders.ConfirmOrderRequest, orders.ConfirmOrderResponse),
@@ -244,12 +244,11 @@ export type Methods = typeof methods;
 
 /** The calls before a login. */
 export const unauthMethods = {
-  loginWithAuthCode: secretMethod(
-    "LoginWithAuthCodeRequest",
-    session.LoginWithAuthCodeRequest,
-    session.LoginWithAuthCodeResponse,
-  ),
-  loginWithPhoneNumber: method(
+  loginWithAuthCode: {
+    ...secretMethod("LoginWithAuthCodeRequest", session.LoginWithAuthCodeRequest, session.LoginWithAuthCodeResponse),
+    isQuick: true,
+  },
+  loginWithPhoneNumber: quickMethod(
     "LoginWithPhoneNumberRequest",
     session.LoginWithPhoneNumberRequest,
     session.LoginWithPhoneNumberResponse,
