@@ -14,17 +14,32 @@ interface Kind<K extends number, V> {
   readonly idOf: (value: V) => K;
   /** Live data are dropped three days after it; those without one stay. */
   readonly timeOf?: (value: V) => UTCTime;
+  /** When the backend has changed it. */
+  readonly changedAt?: (value: V) => UTCTime;
 }
 const kind = <K extends number, V>(row: Kind<K, V>): Kind<K, V> => row;
 
-export const tripKind = kind({ ids: TripId, values: Trip, idOf: ({ id }) => id, timeOf: ({ updatedAt }) => updatedAt });
+const updateTime = ({ updatedAt }: { readonly updatedAt: UTCTime }): UTCTime => updatedAt;
+export const tripKind = kind({
+  ids: TripId,
+  values: Trip,
+  idOf: ({ id }) => id,
+  timeOf: updateTime,
+  changedAt: updateTime,
+});
 export const jobKind = kind({
   ids: DeliveryJobId,
   values: DeliveryJobInfo,
   idOf: ({ deliveryJob }) => deliveryJob.id,
   timeOf: ({ deliveryJob: { deliveryTime, updatedAt } }) => deliveryTime ?? updatedAt,
+  changedAt: ({ deliveryJob }) => deliveryJob.updatedAt,
 });
-export const driverKind = kind({ ids: StaffId, values: DriverInfo, idOf: ({ staffId }) => staffId });
+export const driverKind = kind({
+  ids: StaffId,
+  values: DriverInfo,
+  idOf: ({ staffId }) => staffId,
+  changedAt: updateTime,
+});
 export const locationKind = kind({ ids: StaffId, values: DriverLocation, idOf: ({ driverId }) => driverId });
 export const courierJobKind = kind({
   ids: int,
@@ -38,14 +53,16 @@ export const courierJobKind = kind({
  * changes: screens look no further.
  */
 export function withNews<K extends number, V>(
-  { ids, values, idOf, timeOf }: Kind<K, V>,
+  { ids, values, idOf, timeOf, changedAt }: Kind<K, V>,
   held: ReadonlyMap<K, V>,
   news: readonly V[],
   now?: UTCTime,
 ): ReadonlyMap<K, V> {
   const isNew = (value: V): boolean => {
     const old = held.get(idOf(value));
-    return old === undefined || !equal(values, old, value);
+    if (old === undefined) return true;
+    const isLate = changedAt !== undefined && changedAt(value) < changedAt(old); // asked for before the last change
+    return !isLate && !equal(values, old, value);
   };
   const changed = news.filter(isNew).map((value) => [idOf(value), value] as const);
   const merged = changed.length === 0 ? held : new SortedMap(ids, [...held, ...changed]);

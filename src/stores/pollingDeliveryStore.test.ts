@@ -110,6 +110,15 @@ test("staff are told after three failures, and a phone that fails doesn't wait f
   expect([store.mErrorD.read(), store.state.read().trips.size]).toEqual([undefined, 1]);
 });
 
+test("an answer from before a driver's tap doesn't undo what has come of it", async () => {
+  const { store, reply } = open();
+  const [before, closed] = [testJob(1), testJob(1, { status: { tag: "Cancelled" }, updatedAt: minutesFromNoon(1) })];
+  await reply({ deliveryJobInfos: [before], timestamp: noon });
+  store.syncWith(changed({ deliveryJobInfos: [closed] }));
+  await reply({ deliveryJobInfos: [before] });
+  expect([...store.state.read().deliveryJobInfos.values()]).toEqual([closed]);
+});
+
 test("a position from a clock that is ahead counts as of its arrival", async () => {
   const { store, reply } = open();
   const driverLocations = [testLocation(1, minutesFromNoon(300)), testLocation(2, minutesFromNoon(-5))];

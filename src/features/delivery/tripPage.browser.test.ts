@@ -162,7 +162,7 @@ test("whoever has brought everything is asked to finish; then the next trips com
 test("a trip isn't finished on the word of a question that is no longer right", async () => {
   const over = stops.map(({ deliveryJob }) => stop(deliveryJob.id, { status: failed }));
   const { deliveryStore, heard } = open(started, { jobs: over, via: "DeliveryFinished" });
-  const setBack = changed({ deliveryJobInfos: [stop(2, { status: inDelivery, updatedAt: noon })] });
+  const setBack = changed({ deliveryJobInfos: [stop(2, { status: inDelivery })] });
   await dialogOpened();
   deliveryStore.syncWith(setBack);
   await noDialog();
