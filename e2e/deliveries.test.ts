@@ -154,7 +154,7 @@ test("a driver doesn't start a trip that has gone to somebody else", () =>
     changeTrip(world, trip.id, { driverId: maja!.staffId });
     await driver.getByText("Start trip").click();
     letGo();
-    await driver.getByText("The driver of this trip has changed").waitFor();
+    await driver.getByText("This trip is another driver's").waitFor();
     expect(world.trips.get(trip.id)!.status).toBe("New");
   }));
 

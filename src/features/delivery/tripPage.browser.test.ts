@@ -161,26 +161,14 @@ test("whoever has brought everything is asked to finish; then the next trips com
 
 test("a trip isn't finished on the word of a question that is no longer right", async () => {
   const over = stops.map(({ deliveryJob }) => stop(deliveryJob.id, { status: failed }));
-  const { deliveryStore, heard } = open(started, { jobs: over, via: "DeliveryFinished" });
-  const setBack = changed({ deliveryJobInfos: [stop(2, { status: inDelivery })] });
+  const { deliveryStore } = open(started, { jobs: over, via: "DeliveryFinished" });
   await dialogOpened();
-  deliveryStore.syncWith(setBack);
+  deliveryStore.syncWith(changed({ deliveryJobInfos: [stop(2, { status: inDelivery, updatedAt: noon })] }));
   await noDialog();
-
-  deliveryStore.syncWith(changed({ deliveryJobInfos: over }));
-  await dialogOpened();
-  Object.assign(deliveryStore, { syncNow: async () => deliveryStore.syncWith(setBack) }); // a colleague was quicker
-  pressId("ConfirmFinishDialog.accept");
-  await vi.waitFor(() =>
-    expect(heard).toEqual([["networkError", expect.stringMatching("changed meanwhile. It hasn't been finished")]]),
-  );
 });
 
-test.each([
-  ["takes", {}, ["Driver_TripsAssignSelf"]],
-  ["starts", { driverId: ola }, []],
-] as const)("nobody %s a trip that is another driver's by now", async (_, trip, permissions) => {
-  const { deliveryStore, heard } = open(trip, { person: { ...driver, permissions } });
+test("nobody takes a trip that is another driver's by now", async () => {
+  const { deliveryStore, heard } = open({}, { person: { ...driver, permissions: ["Driver_TripsAssignSelf"] } });
   const theirs = changed({ trips: [testTrip(20, { ...started, driverId: jan, updatedAt: noon })] });
   Object.assign(deliveryStore, { syncNow: async () => deliveryStore.syncWith(theirs) });
   action().click();

@@ -113,27 +113,17 @@ const actionLabels = {
 function tripBody(page: TripPage): void {
   const { deliveryStore, details, staffInfo, tripId, via } = page;
   const driverIn = ({ trips }: DeliveryState) => trips.get(tripId)?.driverId;
-  const driverChanged = translateText("views.delivery.tripDetails.driverChanged");
   /** Whom staff have seen on this trip as they chose, or have put there: nobody else loses it unnoticed. */
   const known = new Set<StaffId | undefined>([undefined]);
   const assignment = deliveryCommand(page, "assignDriverToTrip", {
     lookAgain(request, state) {
-      if (!known.has(driverIn(state))) return driverChanged;
+      if (!known.has(driverIn(state))) return translateText("views.delivery.tripDetails.driverChanged");
       known.add(request.driverId);
       return request;
     },
   });
-  const start = deliveryCommand(page, "changeTripStatus", {
-    lookAgain: (request, state) => (driverIn(state) === staffInfo.staffId ? request : driverChanged),
-  });
-  const undo = deliveryCommand(page, "changeTripStatus");
-  let asked: FinishDialogKind = "ConfirmFinish";
+  const change = deliveryCommand(page, "changeTripStatus");
   const finish = deliveryCommand(page, "changeTripStatus", {
-    lookAgain(request, state) {
-      const now = tripDetails(tripId, state);
-      const isRight = now !== undefined && isFinishQuestionRight(asked, now);
-      return isRight ? request : translateText("views.delivery.tripDetails.changedMeanwhile");
-    },
     done: () => page.finished(details.read().trip.displayedId),
   });
   const openDrivers = chooseDriverDialog({
@@ -152,17 +142,14 @@ function tripBody(page: TripPage): void {
       header: translateText(finishQuestions[kind]),
       testId: "ConfirmFinishDialog",
       isOpen: uniqDyn(details.map((now) => isFinishQuestionRight(kind, now))),
-      yes() {
-        asked = kind;
-        finish.run({ tripId, tripStatus: "Finished" });
-      },
+      yes: () => finish.run({ tripId, tripStatus: "Finished" }),
     });
   const undoStart = (): void =>
     ask({
       header: translateText("views.delivery.tripDetails.undoBeginTripConfirmation"),
       testId: "ConfirmUndoBeginTripDialog",
       isOpen: uniqDyn(details.map(canUndoStart)),
-      yes: () => undo.run({ tripId, tripStatus: "New" }),
+      yes: () => change.run({ tripId, tripStatus: "New" }),
     });
   forEachDyn(
     (isWanted) => {
@@ -184,7 +171,7 @@ function tripBody(page: TripPage): void {
   const run: { readonly [A in TripAction]: () => void } = {
     AssignDriver: chooseDriver,
     AssignSelf: () => assignment.run({ tripId, driverId: staffInfo.staffId }),
-    StartTrip: () => start.run({ tripId, tripStatus: "InProgress" }),
+    StartTrip: () => change.run({ tripId, tripStatus: "InProgress" }),
     FinishTrip: () => askFinish(finishDialogKind(details.read())),
   };
   const action = uniqDyn(details.map((now) => tripActionOf(staffInfo, now)));
@@ -193,7 +180,7 @@ function tripBody(page: TripPage): void {
     deliveryPart("trips", deliveryStore),
     (now, trips) => !isTripActionPossible(staffInfo, now, trips),
   );
-  const calls = [assignment, start, undo, finish].map((call) => call.isRunning);
+  const calls = [assignment, change, finish].map((call) => call.isRunning);
   const isRunning = combineAll(calls).map((all) => all.includes(true));
   fixedFooter(
     action.map((offered) => offered !== undefined),

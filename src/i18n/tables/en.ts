@@ -956,7 +956,6 @@ export const en = {
       tripDetails: {
         assignDriver: "Assign driver",
         assignSelf: "Assign to me",
-        changedMeanwhile: "The deliveries of this trip have changed meanwhile. It hasn't been finished.",
         confirmDialog: {
           content: "Warning! Are you sure you want to finish trip?",
           contentNotCompleted:

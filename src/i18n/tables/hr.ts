@@ -952,7 +952,6 @@ export const hr: Table = {
       tripDetails: {
         assignDriver: "Dodijeli dostavljača",
         assignSelf: "Dodijeli sebi",
-        changedMeanwhile: "Dostave u ovoj vožnji u međuvremenu su se promijenile. Vožnja nije završena.",
         confirmDialog: {
           content: "Pažnja! Želite li završiti vožnju?",
           contentNotCompleted: "Pažnja! Nezavršene dostave bit će označene kao dostavljene. Želite li završiti vožnju?",

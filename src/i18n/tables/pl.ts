@@ -953,7 +953,6 @@ export const pl: Table = {
       tripDetails: {
         assignDriver: "Przypisz kierowcę",
         assignSelf: "Przypisz do mnie",
-        changedMeanwhile: "Dostawy w tym kursie zmieniły się w międzyczasie. Kurs nie został zakończony.",
         confirmDialog: {
           content: "Uwaga! Czy na pewno chcesz zakończyć kurs?",
           contentNotCompleted:
