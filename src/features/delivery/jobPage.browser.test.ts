@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { moneyFromNumber } from "../../core/money.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import type { FailureReason } from "../../model/delivery/deliveryJob.ts";
 import { testCourierJob } from "../../model/delivery/testCourierJob.fixture.ts";
@@ -91,6 +92,22 @@ test("a driver says at the door what has become of a delivery, and goes on with 
   expect(find("footer button")).toBeDisabled();
   answer(succeeded());
   expect(await calls(1)).toEqual([["completed", 13, "P10"]]);
+});
+
+test("a payment isn't split by a sum that has changed meanwhile", async () => {
+  const { calls, deliveryStore } = open(10, driver);
+  pressId("DeliveryJobDetails.changePaymentMethod");
+  await dialogOpened();
+  find("[data-option-id=Mixed] input").click();
+  const { deliveryJob } = deliveryStore.state.read().deliveryJobInfos.get(DeliveryJobId(10))!;
+  const dearer = { ...deliveryJob, paymentDue: moneyFromNumber(70), updatedAt: noon };
+  deliveryStore.syncWith(changed({ deliveryJobInfos: [testJob(10, dearer)] }));
+  pressId("ChangePaymentMethod.submit");
+  await vi.waitFor(() => expect(texts("[role=dialog] .alert")).toEqual(["Underpaid: 20,00 zł"]));
+  await dialogOpened();
+  find("[data-option-id=Card] input").click();
+  pressId("ChangePaymentMethod.submit");
+  expect(await calls(1)).toEqual([["changePaymentMethod", { deliveryJobId: 10, paymentMethod: { tag: "Card" } }]]);
 });
 
 test("a dispatcher takes a delivery out of its trip, cancels it and sends it once more", async () => {

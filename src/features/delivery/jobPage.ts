@@ -116,20 +116,24 @@ function jobActions(env: JobPageEnv, shown: Dynamic<ShownJob | undefined>) {
     const job = jobNow();
     if (job) openStatusDialog({ ...asked, reasons, status: job.status });
   }
+  function askPaymentMethod(job: DeliveryJob | undefined): void {
+    if (!job) return;
+    const { currency, paymentDue, paymentMethod: initialPaymentMethod } = job;
+    function changePaymentMethod(paymentMethod: DeliveryPaymentMethod): void {
+      const now = jobNow();
+      const isOldSum = paymentMethod.tag === "Mixed" && now !== undefined && now.paymentDue !== paymentDue;
+      if (isOldSum) askPaymentMethod({ ...now, paymentMethod }); // which shows what is missing
+      else changePayment.run({ deliveryJobId, paymentMethod });
+    }
+    openPaymentDialog({ changePaymentMethod, currency, initialPaymentMethod, paymentDue });
+  }
   return {
     askStatus: () =>
       askStatus({
         withInDelivery: true,
         changeStatus: (deliveryStatus) => change.run({ deliveryJobId, deliveryStatus }),
       }),
-    askPaymentMethod() {
-      const job = jobNow();
-      if (!job) return;
-      const { currency, paymentDue, paymentMethod: initialPaymentMethod } = job;
-      const changePaymentMethod = (paymentMethod: DeliveryPaymentMethod): void =>
-        changePayment.run({ deliveryJobId, paymentMethod });
-      openPaymentDialog({ changePaymentMethod, currency, initialPaymentMethod, paymentDue });
-    },
+    askPaymentMethod: () => askPaymentMethod(jobNow()),
     cancel: () => cancel.run({ deliveryJobId, deliveryStatus: { tag: "Cancelled" } }),
     complete: () =>
       askStatus({
