@@ -254,14 +254,17 @@ test("an invoice follows the payment, once staff know that it will", async () =>
   ]);
 });
 
-test("whose payment is put back by a colleague who accepts the order at the till is told so", async () => {
+test.each([
+  ["puts back, at the till", "Cash"],
+  ["changes at the same moment", "BankTransfer"],
+] as const)("whose payment a colleague %s is told so", async (_, paymentMethod) => {
   const { changeOrderPaymentMethod, clock, showMessage, update } = openPage(sold());
   changeOrderPaymentMethod.mockResolvedValue(paymentTaken);
   press(button("OrderDetails.changePaymentMethod"));
   await choose("Card");
   await noDialog();
-  update(sold({ paymentMethod: "Cash" }));
-  await clock.pass(2000);
+  update(sold({ paymentMethod }));
+  await clock.pass(8000);
   await vi.waitFor(() => expect(showMessage).toHaveBeenCalledOnce());
   expect(showMessage.mock.calls[0]?.[0]).toMatch(/^A17: Payment method: Somebody else changed this order/);
 });

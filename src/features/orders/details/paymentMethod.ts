@@ -26,6 +26,12 @@ import { watchPutBack } from "./putBack.ts";
 const Payment = record({ paymentMethod: PaymentMethod, splitPaymentInfo: optional(SplitPaymentInfo) });
 type Payment = TypeOf<typeof Payment>;
 
+/** The backend may keep the sums of an earlier split. */
+const withoutOldSums = ({ paymentMethod, splitPaymentInfo }: Payment): Payment => ({
+  paymentMethod,
+  splitPaymentInfo: paymentMethod === "CashAndCard" ? splitPaymentInfo : undefined,
+});
+
 const paymentLabel = (): string => translateText("order.attributes.paymentMethod");
 
 /** Where the dialog starts. */
@@ -101,7 +107,7 @@ export function orderPayment(page: OrderPage): OrderPayment {
   let next: (() => void) | undefined;
   /** Whatever sum staff have confirmed for this total, they aren't asked again. */
   let agreedTotal: Money | undefined;
-  const tellIfPutBack = watchPutBack(page, "order.attributes.paymentMethod", Payment, (now) => now);
+  const tellIfPutBack = watchPutBack(page, "order.attributes.paymentMethod", Payment, withoutOldSums);
   let since = order.read().updatedAt;
   const changing = newCall(
     async (chosen: Payment, signal) => {
@@ -110,7 +116,7 @@ export function orderPayment(page: OrderPage): OrderPayment {
       const result = await changePayment(page, chosen, signal);
       if (result.ok) {
         agreedTotal = before.total;
-        tellIfPutBack(before, chosen);
+        tellIfPutBack(withoutOldSums(chosen));
       } else next = undefined;
       return result;
     },

@@ -10,25 +10,25 @@ import { storedOrder } from "../../../stores/orderById.ts";
 import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
 
+/** By order and what of it was changed, also on a page that has been left: whoever corrects their own change needs no telling. */
+const lastChanges = new Map<string, object>();
+
 /**
  * A colleague who accepts the order at the till in the same moment puts back what is changed on its page, perhaps some seconds
  * later. The function tells whoever has changed it.
  */
-export function watchPutBack<T>(page: OrderPage, label: PlainKey, part: Schema<T>, partOf: (order: OrderInfo) => T) {
-  let changes = 0;
-  return (before: T, chosen: T): void => {
-    const mine = ++changes;
+export const watchPutBack =
+  <T>(page: OrderPage, label: PlainKey, part: Schema<T>, partOf: (order: OrderInfo) => T) =>
+  (chosen: T): void => {
+    const ids = toOrderCompoundId(page.order.read());
+    const change = `${ids.orderId} ${label}`;
+    const mine = {};
+    lastChanges.set(change, mine);
     startInBackground(async (signal) => {
-      for (const pause of [2000, 6000]) {
-        await delay(page.timer, pause, signal);
-        const stored = await storedOrder(page, toOrderCompoundId(page.order.read()), signal);
-        if (mine !== changes) return;
-        const now = stored.ok ? partOf(stored.value) : chosen;
-        const isGone = !equal(part, now, chosen) && (pause === 2000 || equal(part, now, before));
-        if (isGone) {
-          return tellElsewhere(page, `${translateText(label)}: ${translateText("views.newOrder.changeUndone")}`);
-        }
-      }
+      await delay(page.timer, 8000, signal);
+      const stored = await storedOrder(page, ids, signal);
+      if (lastChanges.get(change) !== mine || !stored.ok) return;
+      if (equal(part, partOf(stored.value), chosen)) return;
+      tellElsewhere(page, `${translateText(label)}: ${translateText("views.newOrder.changeUndone")}`);
     });
   };
-}

@@ -37,7 +37,7 @@ export function vatIdDialog(page: OrderPage): () => void {
       const request = { ...toOrderCompoundId(before), vatId };
       const send = (running: AbortSignal) => trackTask("updateVatId", (own) => backend.setVatId(request, own), running);
       const answer = await sendInTurn(vatIdTurn(before), send, signal);
-      if (answer.ok && answer.value.success) tellIfPutBack(digitsOf(before.vatId), digitsOf(vatId));
+      if (answer.ok && answer.value.success) tellIfPutBack(digitsOf(vatId));
       return answer;
     },
     {
