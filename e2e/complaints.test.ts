@@ -26,11 +26,11 @@ const dishesOf = (world: World, { id }: OrderInfo): readonly string[] =>
   orderLines(world.orders.get(id)!).map(({ name, quantity }) => `${quantity} ${name}`);
 
 /** Accepted at the counter, for so many days from now. */
-function orderFor(world: World, days: number, name: string): OrderInfo {
+function orderFor(world: World, days: number, name: string, fulfillment: "DineIn" | "Takeaway"): OrderInfo {
   const due = addMilliseconds(world.now(), days * day);
   const order = placeOrder(world, {
     restaurantId: sampleRestaurantId,
-    fulfillment: "Takeaway",
+    fulfillment,
     dishes: [{ dish: [pizzas.margherita] }],
     orderedAt: addMilliseconds(world.now(), Math.min(0, days * day)),
     fields: {
@@ -43,16 +43,16 @@ function orderFor(world: World, days: number, name: string): OrderInfo {
 }
 
 test.each([
-  ["for later", 3, "PlannedOrders"],
-  ["that was forgotten for days", -5, "CurrentOrders"],
-])("an order %s stays on every screen until it is cancelled, and on none after that", (_, days, at) =>
+  ["for later", 3, "PlannedOrders", "Takeaway"],
+  ["of a table that is open for days", -5, "CurrentOrders", "DineIn"],
+] as const)("an order %s stays on every screen until it is cancelled, and on none after that", (_, days, at, method) =>
   withTerminals(async ({ openAs, world }) => {
-    const order = orderFor(world, days, "Ela Za Dni");
+    const order = orderFor(world, days, "Ela Za Dni", method);
     const options = { at, prepare: (page: Page) => page.clock.install() };
     const pages = [await openAs("manager", options), await openAs("dispatcher", options)];
     const row = (page: Page) => page.locator("#main-content").getByText("Ela Za Dni");
     for (const page of pages) await row(page).waitFor();
-    orderFor(world, days, "Jan Po Niej");
+    orderFor(world, days, "Jan Po Niej", method);
     for (const page of pages) await page.locator("#main-content").getByText("Jan Po Niej").waitFor();
     for (const page of pages) await expect.poll(() => row(page).count()).toBe(1);
 

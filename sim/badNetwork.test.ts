@@ -74,7 +74,7 @@ async function start() {
       noInternet: constDyn(false),
     };
     const monitorInit = () => newLiveQueryMonitor(signals);
-    return newOrderStore({ backend, staffInfo: staff.value, currentTimeD, liveQueryClient: client, monitorInit });
+    return newOrderStore({ staffInfo: staff.value, currentTimeD, liveQueryClient: client, monitorInit });
   });
   const oldest = addMilliseconds(clock.now(), -2 * 86_400_000); // of older ones the terminal may keep fewer
   const recent = (orders: readonly OrderInfo[]): readonly string[] =>
@@ -216,20 +216,18 @@ test("an order of last week that was closed while the terminal was cut off doesn
   const setting = await start();
   const { world, network, other, store } = setting;
   const lastWeek = { orderedAt: addMilliseconds(world.now(), -7 * 86_400_000), requestedFulfillmentTime: undefined };
-  const [closed, open] = [placeOrder(world), placeOrder(world)];
-  for (const order of [closed, open]) {
-    await accept(setting, order);
-    changeOrder(world, order.id, lastWeek);
-  }
-  const isCurrent = () => [closed, open].map(({ id }) => store.currentOrders.read().some((order) => order.id === id));
-  await setting.pass(60_000, () => isCurrent().every(Boolean));
+  const order = placeOrder(world, { fulfillment: "Delivery" });
+  await accept(setting, order);
+  changeOrder(world, order.id, lastWeek);
+  const isCurrent = () => store.currentOrders.read().some(({ id }) => id === order.id);
+  await setting.pass(60_000, isCurrent);
   network.become("refusing");
-  const { id: orderId, restaurantId } = closed;
+  const { id: orderId, restaurantId } = order;
   expect(await other.archiveOrder({ orderId, restaurantId, staffPIN: undefined }, signal)).toMatchObject({ ok: true });
   await setting.restart();
   network.become("good");
-  await setting.pass(60_000, () => !isCurrent()[0]);
-  expect(isCurrent()).toEqual([false, true]);
+  await setting.pass(60_000, () => !isCurrent());
+  expect(isCurrent()).toBe(false);
   await setting.finish();
 });
 

@@ -182,7 +182,7 @@ async function startProgram(terminal: Terminal, window: AppWindow) {
   const menuStore = { menusFull: constDyn(new Map(world.menus.entries())), syncNow: async () => {} };
   return runCleanupScope(() => {
     const currentTimeD = constDyn(nowUTCTime());
-    const orderStore = newOrderStore({ ...liveData(token), backend, staffInfo, currentTimeD });
+    const orderStore = newOrderStore({ ...liveData(token), staffInfo, currentTimeD });
     const shared = { backend, device, menuStore, openMessageBox, orderStore, owedWork, timer: hostTimer, userStorage };
     const print = newPrintService({
       ...shared,

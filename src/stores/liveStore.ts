@@ -15,8 +15,6 @@ export interface LiveSource {
 interface LiveStoreOptions<T> extends LiveSource {
   readonly kind: LiveQueryType;
   readonly value: Schema<T>;
-  /** Runs each time that the subscription stands, ahead of its first update. */
-  readonly subscribed?: () => void;
   /** Gets each value that reads; a text that it returns goes to the connection's log. */
   readonly take: (value: T) => string | void;
   /** The same for the error of a value that doesn't read. */
@@ -34,13 +32,9 @@ const syncLimit = 10_000;
 
 /** Subscribes to live data until the scope ends. */
 export function liveStore<T>(options: LiveStoreOptions<T>): LiveStore {
-  const { liveQueryClient, monitorInit, kind, value, subscribed, take, unreadable } = options;
+  const { liveQueryClient, monitorInit, kind, value, take, unreadable } = options;
   const monitor = monitorInit();
-  const onSubscribed = (): void => {
-    monitor.onSubscriptionOk();
-    subscribed?.();
-  };
-  const subscription = liveQueryClient.subscribe(kind, onSubscribed, (json) => {
+  const subscription = liveQueryClient.subscribe(kind, monitor.onSubscriptionOk, (json) => {
     const read = decodeJsonValue(value, json);
     if (!read.ok) {
       monitor.onDecodeError(read.error);

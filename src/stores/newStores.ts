@@ -131,7 +131,7 @@ export function newStores(
 
   const hasKitchen = hasPermission(staffInfo, "Kds_Access");
   const orderStore =
-    isOrderManager || hasKitchen ? newOrderStore({ ...source, backend, staffInfo, currentTimeD }) : emptyOrderStore();
+    isOrderManager || hasKitchen ? newOrderStore({ ...source, staffInfo, currentTimeD }) : emptyOrderStore();
   const upgradeStore = newUpgradeStore({ backend, device, timer });
   const menuStore = newMenuStore({ ...source, restaurants, reportError: captureUserReportedErrorMessage });
   const deliveryStore = newDeliveryStore(env, source);

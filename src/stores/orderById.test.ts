@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Backend } from "../backend/backend.ts";
 import { runCleanupScope } from "../core/environment.ts";
-import { standIn, unexpected } from "../core/standIn.fixture.ts";
+import { standIn } from "../core/standIn.fixture.ts";
 import { addMilliseconds, UTCTime } from "../core/utcTime.ts";
 import { constDyn } from "../fennic/dynamic.ts";
 import { OrdersUpdate } from "../model/liveData.ts";
@@ -38,7 +38,6 @@ function liveStore() {
   const [orderStore] = runCleanupScope(() =>
     newOrderStore({
       ...live.source,
-      backend: { getOrderDetails: unexpected("getOrderDetails") },
       staffInfo: testStaff(),
       currentTimeD: constDyn(UTCTime("2025-03-10T12:00Z")),
     }),

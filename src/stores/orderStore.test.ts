@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { runCleanupScope } from "../core/environment.ts";
 import { TZLabel, utcTimeZone } from "../core/localDateTime.ts";
-import { unexpected } from "../core/standIn.fixture.ts";
 import { UTCTime } from "../core/utcTime.ts";
 import { newRootDynamic } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
@@ -23,7 +22,6 @@ function start(now: string, staff: StaffChanges = {}) {
   const [store, end] = runCleanupScope(() =>
     newOrderStore({
       ...live.source,
-      backend: { getOrderDetails: unexpected("getOrderDetails") },
       staffInfo: testStaff({ timezone: utcTimeZone, ...staff }),
       currentTimeD: time.dynamic,
     }),
@@ -53,9 +51,10 @@ test("orders of the last three days outlast updates that don't mention them", ()
 
 test("an order that guests still sit over stays, however old, until it is closed", () => {
   const { store, update, end } = start("2025-03-10T10:00Z");
-  const open = testOrder(1, { state: "Completed", lifecycle: "Current", ...at(undefined, "2025-03-04T20:00Z") });
-  update(open);
-  update(testOrder(2));
+  const accepted = { state: "Completed", lifecycle: "Current", ...at(undefined, "2025-03-04T20:00Z") } as const;
+  const open = testOrder(1, { ...accepted, fulfillmentMethod: { tag: "DineIn", location: undefined } });
+  update(open, testOrder(3, { ...accepted, fulfillmentMethod: { tag: "Takeaway", pickupCode: undefined } })); // fetched, and never finished
+  update(testOrder(2, { updatedAt: UTCTime("2025-03-10T10:00Z") }));
   expect(idsOf(store.currentOrders)).toEqual([1]);
   update({ ...open, lifecycle: "Archived" });
   update();

@@ -30,13 +30,11 @@ import {
   isCurrent,
   isPreorder,
 } from "../model/orders/orderQuestions.ts";
-import { OrderInfo, toOrderCompoundId } from "../model/orders/orderInfo.ts";
+import { OrderInfo } from "../model/orders/orderInfo.ts";
 import type { StaffInfo } from "../model/staff/staffInfo.ts";
 import { liveStore } from "./liveStore.ts";
 import type { LiveSource, LiveStore } from "./liveStore.ts";
 import { mergeOrders, withOwnCopy, withUpdate } from "./mergeOrders.ts";
-import { storedOrder } from "./orderById.ts";
-import type { OrderBackend } from "./orderById.ts";
 import type { OrderStageHistory } from "./orderStages.ts";
 
 type Orders = Dynamic<readonly OrderInfo[]>;
@@ -67,7 +65,7 @@ export interface OrderStore extends LiveStore {
   readonly addOrder: (order: OrderInfo) => void;
 }
 
-interface OrderStoreOptions extends LiveSource, OrderBackend {
+interface OrderStoreOptions extends LiveSource {
   readonly staffInfo: StaffInfo;
   readonly currentTimeD: Dynamic<UTCTime>;
 }
@@ -106,6 +104,9 @@ function isExternallyInvalidated(order: OrderInfo): boolean {
   const by = order.invalidation?.originator.tag;
   return isConfirmed(order) && (by === "CancelledByExternalIntegration" || by === "CancelledByAPIIntegration");
 }
+
+/** Its guests may still sit there, however old it is. */
+const isAtTable = (order: OrderInfo): boolean => isCurrent(order) && order.fulfillmentMethod.tag === "DineIn";
 
 function describeUpdate(orders: readonly OrderInfo[]): string {
   const latest = takeGreatestBy(({ updatedAt }) => updatedAt, 3, orders).map(OrderInfo.show);
@@ -180,21 +181,16 @@ export function newOrderStore(options: OrderStoreOptions): OrderStore {
     const history = [...orderStageHistory.read()].filter(([id]) => !gone.has(id));
     orderStageHistory.write(new SortedMap(OrderId, history));
   }
-  function takeUpdate(orders: readonly OrderInfo[]): void {
-    const held = backendOrders.dynamic.read();
-    const isRecent = isRecentAfter(orders);
-    // Guests may sit over an order, or forget it: it stays until it is closed, on this terminal as on the others.
-    const kept = withUpdate(orders, held, (order) => isRecent(order) || isCurrent(order));
-    forgetGone(held, kept);
-    backendOrders.set(kept);
-  }
   const live = liveStore({
     ...options,
     kind: "Orders",
     value: OrdersUpdate,
-    subscribed: () => startScoped(askForOlder),
     take({ orders }) {
-      takeUpdate(orders);
+      const held = backendOrders.dynamic.read();
+      const isRecent = isRecentAfter(orders);
+      const kept = withUpdate(orders, held, (order) => isRecent(order) || isAtTable(order));
+      forgetGone(held, kept);
+      backendOrders.set(kept);
       return describeUpdate(orders);
     },
     unreadable: (error) => `JSON decode error: ${error}`,
@@ -213,21 +209,6 @@ export function newOrderStore(options: OrderStoreOptions): OrderStore {
   );
   const { allOrders, incomingOrders } = lists;
 
-  let subscriptions = 0;
-  /** After a lost connection the update may tell only of the last days. What was open before them may have been closed. */
-  async function askForOlder(signal: AbortSignal): Promise<void> {
-    const mine = ++subscriptions;
-    const held = allOrders.read();
-    const isRecent = isRecentAfter(held);
-    const older = held.filter((order) => isCurrent(order) && !isRecent(order));
-    if (older.length > 0) await live.syncNow(signal);
-    const isUntold = (order: OrderInfo): boolean => mine === subscriptions && allOrders.read().includes(order);
-    for (const order of older) {
-      if (!isUntold(order)) continue;
-      const stored = await storedOrder(options, toOrderCompoundId(order), signal);
-      if (stored.ok && isUntold(order)) takeUpdate([stored.value]);
-    }
-  }
   exposeDebugAction("incomingOrders", () => incomingOrders.read().map(OrderInfo.encode));
 
   const order = (id: OrderId): Dynamic<OrderInfo | undefined> =>

@@ -161,10 +161,11 @@ test("whoever has brought everything is asked to finish; then the next trips com
 
 test("a trip isn't finished on the word of a question that is no longer right", async () => {
   const over = stops.map(({ deliveryJob }) => stop(deliveryJob.id, { status: failed }));
-  const { deliveryStore } = open(started, { jobs: over, via: "DeliveryFinished" });
+  const { deliveryStore, heard } = open(started, { jobs: over, via: "DeliveryFinished" });
   await dialogOpened();
   deliveryStore.syncWith(changed({ deliveryJobInfos: [stop(2, { status: inDelivery, updatedAt: noon })] }));
   await noDialog();
+  expect(heard).toEqual([]);
 });
 
 test("nobody takes a trip that is another driver's by now", async () => {
