@@ -15,7 +15,9 @@ test.each([
   ["the time is up", takeaway, 0, 60, "TimerLate"],
   ["the promised time counts", takeaway, undefined, -1, "TimerLate"],
   ["but not to guests at a table", atTable, undefined, -1, "TimerNormal"],
+  ["nor to those at the counter, who want it as they order", takeaway, undefined, -30, "TimerNormal"],
 ] as const)("%s", (_, fulfillmentMethod, requested, confirmed, level) => {
-  const times = { requestedTime: inMinutes(requested), confirmedDeliveryTime: inMinutes(confirmed) };
+  const orderedAt = addMilliseconds(noon, -30 * 60_000);
+  const times = { orderedAt, requestedTime: inMinutes(requested), confirmedDeliveryTime: inMinutes(confirmed) };
   expect(kitchenTimerLevel({ fulfillmentMethod, ...times }, noon)).toBe(level);
 });

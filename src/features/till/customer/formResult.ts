@@ -110,11 +110,17 @@ function fulfillment(country: Country, fields: CustomerFields): Dynamic<Fulfillm
   });
 }
 
-function timeOf(now: UTCTime, method: MenuFulfillmentMethod, wanted: FulfillmentTimeId, kept: UTCTime | undefined) {
-  if (method === "DineIn") return { isASAP: true, time: now };
-  if (wanted.tag === "SpecificTime") return { isASAP: false, time: wanted.contents };
-  return { isASAP: true, time: kept ?? addMilliseconds(now, wanted.minutes * 60_000) };
-}
+/** Who takes the food from the counter waits there: nobody is asked for a time, and the preset one would be an hour late. */
+const isAwaitedHere = (method: MenuFulfillmentMethod, { tag }: OrderOrigin): boolean =>
+  method === "Takeaway" && (tag === "Bar" || tag === "QrWaiter");
+const timeOf =
+  (now: UTCTime, method: MenuFulfillmentMethod, wanted: FulfillmentTimeId, kept: UTCTime | undefined) =>
+  (origin: OrderOrigin) => {
+    if (method === "DineIn") return { isASAP: true, time: now };
+    if (wanted.tag === "SpecificTime") return { isASAP: false, time: wanted.contents };
+    const minutes = isAwaitedHere(method, origin) ? 0 : wanted.minutes;
+    return { isASAP: true, time: kept ?? addMilliseconds(now, minutes * 60_000) };
+  };
 
 const noNewsletters = {
   subscribeEmail: false,
@@ -151,7 +157,7 @@ export function newOrderFormResult(
         ...entered.value,
         ...how.value,
         customer: { ...customer, ...noNewsletters, email: undefined },
-        fulfillmentTime: fulfillmentTimeOf,
+        fulfillmentTime: fulfillmentTimeOf(entered.value.origin),
         vatId: vatId === undefined ? undefined : VatId(vatId),
       },
     };

@@ -63,9 +63,13 @@ test("a delivery says what it lacks; at the bar nothing is asked", () => {
   enter(phoned.form.order.customer.phone, "12a");
   expect(errorsOf(phoned)).toContain("[Phone]: Invalid phone number");
 
-  const { form } = open({ method: "Takeaway" });
+  const { clock, form } = open({ method: "Takeaway" });
   const result = form.result.read();
-  expect(result).toMatchObject({ ok: true, value: { origin: { tag: "Bar" }, paymentMethod: "Offline" } });
+  const fulfillmentTime = { isASAP: true, time: clock.now() }; // the guest waits there
+  expect(result).toMatchObject({
+    ok: true,
+    value: { fulfillmentTime, origin: { tag: "Bar" }, paymentMethod: "Offline" },
+  });
 });
 
 test("an address that was searched for is looked up once, and whole", async () => {
