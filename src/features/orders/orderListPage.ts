@@ -245,7 +245,18 @@ const datesInRows = {
   SearchOrdersMode: "All",
 } as const;
 
-function orderList(orders: Orders, env: OrderListEnv): void {
+interface HiddenOrders {
+  /** How many of this list the filter lets nobody see. */
+  readonly count: Dynamic<number>;
+  readonly show: () => void;
+}
+/** Others wait behind the filter, which may have been set days ago: nobody may read that all is done. */
+const onlyHiddenOrders = (count: number, show: () => void): void =>
+  emptyState({ text: `${translateText("views.newOrder.menu.all")} (${count})`, action: show }, () =>
+    text(translateText("views.incomingOrders.noOrders")),
+  );
+
+function orderList(orders: Orders, hidden: HiddenOrders, env: OrderListEnv): void {
   const { mode, tz, staffInfo, viewOrder } = env;
   const withKdsIndicators = staffInfo.restaurants.some(({ vekKdsEnabled }) => vekKdsEnabled);
   const dates = datesInRows[mode.tag];
@@ -260,11 +271,14 @@ function orderList(orders: Orders, env: OrderListEnv): void {
       const row = (order: OrderInfo): void => orderListRow({ ...env, order, dates, withKdsIndicators });
       return orderRows({ entries, viewOrder, row });
     }
-    if (mode.tag !== "CurrentOrdersMode") return noOrders(env);
-    emptyMessageWithIcon({
-      icon: illustrationAllHandled,
-      primaryText: translateText("order.allHandled"),
-      secondaryText: translateText("generic.goodJob"),
+    dynWidgetWith(hidden.count, (count) => {
+      if (count > 0) return onlyHiddenOrders(count, hidden.show);
+      if (mode.tag !== "CurrentOrdersMode") return noOrders(env);
+      emptyMessageWithIcon({
+        icon: illustrationAllHandled,
+        primaryText: translateText("order.allHandled"),
+        secondaryText: translateText("generic.goodJob"),
+      });
     });
   });
 }
@@ -280,6 +294,11 @@ export function orderListPage(env: OrderListEnv): PageLayout {
   const all = ordersOf(env, tab.currentChoice.dynamic, vatId);
   const hasFilter = mode.tag !== "CancelledOrdersMode"; // a notice leads there: nothing may hide what it tells of
   const orders = hasFilter ? filtered(all, filter.currentChoice.dynamic) : all;
+  const countOf = (now: Result<readonly OrderInfo[], string>): number => (now.ok ? now.value.length : 0);
+  const hidden: HiddenOrders = {
+    count: holdUniqDyn(combine(all, orders, (whole, shown) => countOf(whole) - countOf(shown))),
+    show: () => filter.currentChoice.write(undefined),
+  };
   return pageWithToolbar({
     toolbar: {
       ...defaultToolbar(globalInfo),
@@ -295,7 +314,7 @@ export function orderListPage(env: OrderListEnv): PageLayout {
         list() {
           if (mode.tag === "ArchivedOrdersMode") archiveTabs(tab);
           if (hasFilter) el("div", [withClass("order-filter")], () => filterChips(filter));
-          orderList(orders, env);
+          orderList(orders, hidden, env);
         },
         fieldId: "order/new",
         addNewOrder,

@@ -181,7 +181,11 @@ test("the filter is kept, and holds for all lists but that of cancelled orders",
   expect(texts("h2")).toEqual(["No orders"]);
   document.body.replaceChildren();
   showCurrent([takeaway], { userStorage });
-  expect(texts("h2")).toEqual(["All orders are handled"]);
+  expect(texts("h2")).toEqual(["No orders"]); // not that all are handled
+  expect(texts("h2 + p")).toEqual([expect.stringContaining("All (1)")]);
+  find("h2 + p > *").click();
+  expect(rows()).toHaveLength(1);
+  chip("Delivery");
   document.body.replaceChildren();
   const cancelled = { ...lists, externallyInvalidatedOrders: constDyn([takeaway]) };
   showList({ userStorage, mode: { tag: "CancelledOrdersMode" }, orderStore: cancelled });
