@@ -10,6 +10,15 @@ import type { MapSource } from "./mapLayer.ts";
 const property = (name: string): ["get", string] => ["get", name];
 /** What is dimmed steps back with its name, also where it lies in front. */
 const litUp = { "symbol-sort-key": property("opacity") };
+/**
+ * Names take the first place where they hide no other. One that finds none waits until somebody looks closer: of two on top
+ * of each other neither can be read.
+ */
+const besides = (places: (string | [number, number])[]) => ({
+  "text-size": 14,
+  "text-optional": true,
+  "text-variable-anchor-offset": places,
+});
 const marker = {
   "icon-opacity": property("opacity"),
   "text-opacity": property("opacity"),
@@ -36,12 +45,8 @@ export const jobSource: MapSource<DeliveryJobsProperties> = {
       "icon-image": "{icon}",
       "icon-anchor": "bottom",
       "icon-allow-overlap": true,
-      "text-field": "{name}",
-      "text-anchor": "bottom",
-      "text-size": 14,
-      "text-allow-overlap": true,
-      "text-ignore-placement": true,
-      "text-offset": [0, -2.5],
+      "text-field": ["case", ["<", property("opacity"), 1], "", property("name")], // else it may take a lit one's place
+      ...besides(["bottom", [0, -2.75], "top", [0, 0.45], "left", [1.3, -1.1], "right", [-1.3, -1.1]]),
     },
     paint: marker,
   },
@@ -59,10 +64,7 @@ export const restaurantSource: MapSource<RestaurantProperties> = {
       "icon-ignore-placement": true,
       "text-field": "{name}",
       "icon-anchor": "bottom",
-      "text-anchor": "top",
-      "text-size": 14,
-      "text-allow-overlap": true,
-      "text-ignore-placement": true,
+      ...besides(["top", [0, 0.45]]),
     },
     paint: marker,
   },
@@ -92,10 +94,8 @@ export const driverSource: MapSource<DriverProperties> = {
       "icon-rotation-alignment": "map",
       "icon-pitch-alignment": "viewport",
       "text-field": "{name}",
-      "text-anchor": "top",
-      "text-size": 14,
-      "text-allow-overlap": true,
+      ...besides(["top", [0, 1.2], "bottom", [0, -1.2]]),
     },
-    paint: { ...marker, "text-translate": [0, 16] },
+    paint: marker,
   },
 };
