@@ -4,8 +4,10 @@ import { SortedMap } from "../../../core/sortedMap.ts";
 import { OrderId, RestaurantId, ServingAreaId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
+import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import {
   areaExtent,
+  areaLabel,
   clampZoom,
   defaultArea,
   fittingZoom,
@@ -91,4 +93,17 @@ test("the plan takes the room between its outermost tables, and fits a box as fa
     fitting(500, 500, empty),
   ]).toEqual([2, 1.5, 0.4, 3, undefined]);
   expect([0.35, 1.1, 3.1].map(clampZoom)).toEqual([0.4, 1.1, 3]);
+});
+
+test("rooms that are called alike are told apart by their restaurants", () => {
+  const restaurants = [
+    testRestaurant({ id: bistro, name: "Bistro" }),
+    testRestaurant({ id: pizzeria, name: "Pizzeria" }),
+  ];
+  const rooms = [area("Room", []), area("Room", [], { id: 22, restaurantId: 9 }), area("Terrace", [], { id: 23 })];
+  expect(rooms.map((room) => areaLabel(room, rooms, restaurants))).toEqual([
+    "Room\nBistro",
+    "Room\nPizzeria",
+    "Terrace",
+  ]);
 });

@@ -3,9 +3,11 @@ import type { RestaurantId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { Position, ServingArea, ServingPoint, ServingPointShape } from "../../../model/orders/servingArea.ts";
 import { DineInLocation } from "../../../model/places.ts";
+import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import type { ServingLocationsMode } from "./servingLocationsMode.ts";
 
 type Areas = readonly ServingArea[];
+type Restaurants = StaffInfo["restaurants"];
 
 /** Whoever chooses a table for an order sees those of its restaurant. */
 export function shownAreas(mode: ServingLocationsMode, locations: ReadonlyMap<RestaurantId, Areas>): Areas {
@@ -14,6 +16,13 @@ export function shownAreas(mode: ServingLocationsMode, locations: ReadonlyMap<Re
 }
 export const defaultArea = (mode: ServingLocationsMode, areas: Areas): ServingArea | undefined =>
   (mode.tag === "Preview" ? areas.find(({ id }) => id === mode.mServingAreaId) : undefined) ?? areas[0];
+
+/** Rooms of several restaurants may be called alike: only those have their restaurant's name with them, on a line of its own. */
+export function areaLabel({ id, name, restaurantId }: ServingArea, areas: Areas, restaurants: Restaurants): string {
+  const isAlone = !areas.some((other) => other.id !== id && other.name === name);
+  const owner = isAlone ? undefined : restaurants.find((restaurant) => restaurant.id === restaurantId);
+  return owner ? `${name}\n${owner.name}` : name;
+}
 
 // Who sits where
 

@@ -34,6 +34,7 @@ import { toolbarIconButton } from "../../../ui/toolbar.ts";
 import { toolbarMenu, toolbarMenuAction } from "../../../ui/toolbarMenu.ts";
 import type { Session } from "../../session.ts";
 import {
+  areaLabel,
   clampZoom,
   defaultArea,
   fittingZoom,
@@ -56,6 +57,7 @@ interface OrderPlace {
   readonly dineInLocation: DineInLocation;
 }
 interface FloorPlanPageEnv extends Pick<Session, "globalInfo" | "userStorage"> {
+  readonly staffInfo: Pick<Session["staffInfo"], "restaurants">;
   readonly servingLocationsStore: Pick<ServingLocationsStore, "servingLocations">;
   readonly orderStore: Pick<OrderStore, "currentOrders">;
   readonly mode: ServingLocationsMode;
@@ -205,7 +207,9 @@ export function servingLocationsPage(env: FloorPlanPageEnv): PageLayout {
       mainContent([withClass("serving-areas")], () => {
         const openReceipts = selectReceiptDialog(viewOrder);
         const options = areas.map((shown) =>
-          shown.map((area) => selectOption<ServingArea | undefined>(area.name, area)),
+          shown.map((area) =>
+            selectOption<ServingArea | undefined>(areaLabel(area, shown, env.staffInfo.restaurants), area),
+          ),
         );
         whenDyn(
           areas.map(({ length }) => length > 1),
