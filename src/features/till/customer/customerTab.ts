@@ -4,7 +4,7 @@ import { equal, int, optional } from "../../../core/schema.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import { dynText, el, text } from "../../../fennic/dom/builder.ts";
 import { dynWidgetWith, dynWidgetWithUniq, whenDyn, whenJustDyn } from "../../../fennic/dom/dynWidget.ts";
-import { attr, attrs, withClass } from "../../../fennic/dom/props.ts";
+import { attr, attrs, dynClassWhen, withClass } from "../../../fennic/dom/props.ts";
 import { combine, constDyn, holdLastJustDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { afterPress } from "../../../form/afterPress.ts";
@@ -257,7 +257,8 @@ function termsPart(form: Form, env: CustomerTabEnv): void {
 /** Who orders, and how the order reaches them. */
 export const newOrderCustomerTab = (form: Form, env: CustomerTabEnv): void =>
   section([dataTestId("deliveryForm")], () => {
-    const { order } = form;
+    const { chosenFulfillmentMethod, order } = form;
+    const isDelivery = chosenFulfillmentMethod.currentChoice.dynamic.map((method) => method === "Delivery");
     sectionHeader(() => text(translateText("views.newOrder.tab.customer")));
     formElement([withClass("till-form"), attrs({ novalidate: "" }), onSubmitPrevent(() => {})], () => {
       formSection([sectionNoBorderTop], () =>
@@ -281,6 +282,7 @@ export const newOrderCustomerTab = (form: Form, env: CustomerTabEnv): void =>
         mdcRadioGroupField({
           field: selectLike(order.paymentMethod, PaymentMethod),
           label: translateText("order.attributes.paymentMethod"),
+          groupModifiers: [dynClassWhen(isDelivery, "form__group--required")],
         }),
       );
     });
