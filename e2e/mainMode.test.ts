@@ -100,7 +100,7 @@ test("screens that can't be fetched say so, and come with the next try", async (
   giveUp();
   await page.getByText("Data loading failed.").waitFor();
   await page.unroute("**/kitchen-*.js");
-  const tryAgain = page.getByRole("button", { name: "Try again" });
+  const tryAgain = page.locator("main").getByRole("button", { name: "Try again" }); // an offline page has another in its banner
   await page.context().setOffline(true);
   await tryAgain.click();
   await page.getByRole("status").getByText("Internet connection error").waitFor(); // the program is still there
