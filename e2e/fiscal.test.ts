@@ -54,7 +54,7 @@ test.each([
   await dialog(page).getByText("Close").click();
   await byId(page, "Settings.Fiscalization.cashDrawer").click();
   await dialog(page).getByText("After clicking on the button").click();
-  await byId(page, "DrawerTrigger.submit").click();
+  await byId(page, "DrawerTrigger.save").click();
 
   await fillReceipt(page, "Żurek");
   await issue(page);

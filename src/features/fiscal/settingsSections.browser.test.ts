@@ -164,7 +164,7 @@ test("the drawer opens when staff want it to, or never", async () => {
     pressId("Settings.Fiscalization.cashDrawer");
     await dialogOpened();
     document.querySelectorAll<HTMLElement>(`[role=dialog] ${boxes}`).forEach((box) => box.click());
-    pressId("DrawerTrigger.submit");
+    pressId("DrawerTrigger.save");
     await noDialog();
     expect(triggers.read().map(({ tag }) => tag)).toEqual(expected);
   }

@@ -13,6 +13,7 @@ import { translateText, translateWith } from "../../i18n/texts.ts";
 import { allCashDrawerTriggers, CashDrawerTrigger } from "../../model/fiscal/fiscalConnection.ts";
 import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
 import { makesWith } from "../../printers/makes.ts";
+import { dataFieldId } from "../../ui/attributes.ts";
 import { makeSimpleDialog } from "../../ui/dialog.ts";
 import { hint, listDivider } from "../../ui/elements.ts";
 import { formDialog } from "../../ui/formDialog.ts";
@@ -103,7 +104,8 @@ function cashDrawerTriggerDialog(triggers: Ref<readonly CashDrawerTrigger[]>, cl
     close();
   }
   const title = translateText("views.settings.cashDrawer.openTriggerDialogTitle");
-  formDialog({ title, submit: save, close, testId: "DrawerTrigger" }, () =>
+  const confirmProps = [dataFieldId("DrawerTrigger.save")];
+  formDialog({ title, submit: save, close, testId: "DrawerTrigger", confirmProps }, () =>
     mdcCheckboxListDialog(
       multiSelectChoiceRef(chosen, (trigger) => selectOption(triggerText(trigger), trigger), CashDrawerTrigger),
     ),
