@@ -11,7 +11,7 @@ const tagsIn = (text: string): readonly string[] => text.match(/<[^>]*>/g) ?? []
 
 /** Only the complete languages have these, and the counts below leave them out: a new text goes here. */
 const newer = `spoken.* views.settings.printing.banner.* views.splitOrder.otherSum
-  invoice.error.receiptWithoutVatId views.{newOrder,splitOrder}.orderChanged
+  invoice.{error.receiptWithoutVatId,message.issued} views.{newOrder,splitOrder}.orderChanged
   receipt.action.confirmPrinted receipt.error.{hasInvoice,perhapsPrinted,printedElsewhere} receipt.message.{lookAtPrinter,lookInWkf}
   views.delivery.{deliveryJobDetails,tripDetails}.missing views.delivery.deliveryJobDetails.enteredTwice views.delivery.settlements.{balanceChanged,checkEntries}
   views.incomingOrderDetails.paymentChanged

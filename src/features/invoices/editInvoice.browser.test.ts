@@ -221,6 +221,7 @@ test("an invoice that seemed to fail is known by the live data: once they show i
   expect(createInvoice).toHaveBeenCalledOnce();
 });
 
+const hasIssued = "The invoice has been issued";
 test("an old order's invoice that seemed to fail is found again, also where none is printed", async () => {
   const { createInvoice, exit, getInvoiceCompanyData, told } = open({ isOld: true });
   const issue = createInvoice.getMockImplementation()!;
@@ -234,8 +235,8 @@ test("an old order's invoice that seemed to fail is found again, also where none
     await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith(`Failed to issue invoice: ${error}`));
   }
   await press();
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce());
-  expect([createInvoice.mock.calls.length, told.mock.calls.length]).toEqual([1, 2]);
+  await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith(hasIssued));
+  expect([createInvoice.mock.calls.length, exit.mock.calls.length]).toEqual([1, 1]);
 });
 
 test("the backend's reasons are shown; an invoice from elsewhere isn't issued again", async () => {
@@ -251,19 +252,18 @@ test("the backend's reasons are shown; an invoice from elsewhere isn't issued ag
 });
 
 const otherReceipt = "The order has a receipt without this VAT ID, so it can't get this invoice.";
-test.each<[string, Partial<OrderInfo>, told: string | undefined]>([
+test.each<[string, Partial<OrderInfo>, told: string]>([
   ["cancelled", { invalidation }, "The order has already been cancelled."],
   ["made dearer", { total: moneyFromNumber(990) }, "Somebody has changed this order. Check the payment."],
   ["sold with a receipt without VAT id", { receiptInfo, vatId: undefined }, otherReceipt],
   ["sold with a receipt for another company", { receiptInfo, vatId: VatId("5555555555") }, otherReceipt],
-  ["sold with a receipt for the same company", { receiptInfo, vatId: VatId("123-456-32-18") }, undefined],
-])("an order that a colleague has meanwhile %s gets only an invoice that it may have", async (_, changes, reason) => {
-  const { createInvoice, changeElsewhere, exit, told } = open();
+  ["sold with a receipt for the same company", { receiptInfo, vatId: VatId("123-456-32-18") }, hasIssued],
+])("an order that a colleague has meanwhile %s gets only an invoice that it may have", async (_, changes, message) => {
+  const { createInvoice, changeElsewhere, told } = open();
   changeElsewhere(changes);
   await press();
-  await vi.waitFor(() => expect(told.mock.calls.length + exit.mock.calls.length).toBe(1));
-  expect(told.mock.calls.flat()).toEqual(reason ? [reason] : []);
-  expect(createInvoice).toHaveBeenCalledTimes(reason ? 0 : 1);
+  await vi.waitFor(() => expect(told.mock.calls).toEqual([[message]]));
+  expect(createInvoice).toHaveBeenCalledTimes(message === hasIssued ? 1 : 0);
 });
 
 test("a correction starts from the stored invoice; one without a kind of names must get one", async () => {

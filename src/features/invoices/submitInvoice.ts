@@ -138,7 +138,7 @@ async function sendInvoice(
 
 /** Issues or corrects the order's invoice, prints it where invoices are printed, and leaves the page. */
 export function submitInvoice(env: SubmitInvoiceEnv): Call<InvoiceEntry> {
-  const { exit, logAnalytics, networkError, orderId, owedWork, showMessage } = env;
+  const { exit, logAnalytics, mode, networkError, orderId, owedWork, showMessage } = env;
   const seen: Seen = { total: liveOrder(env, orderId).read()?.total };
   const tell = ({ message, isRefusal }: Failure): void => (isRefusal ? showMessage : networkError)(message);
   const call = newCall<InvoiceEntry, true, Failure>(
@@ -156,7 +156,13 @@ export function submitInvoice(env: SubmitInvoiceEnv): Call<InvoiceEntry> {
             )
           : constDyn(undefined),
       follow: () => resumeInvoice(env, `${orderId}`, true),
-      done: exit,
+      done() {
+        exit();
+        const isNew = mode === "CreateInvoice";
+        showMessage(
+          translateText(isNew ? "invoice.message.issued" : "views.delivery.newOrder.notification.savedChanges"),
+        );
+      },
       failed: tell,
       tell: (error) => tell({ ...error, message: `${invoiceTitle(orderId)}: ${error.message}` }),
     },

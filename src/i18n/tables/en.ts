@@ -359,6 +359,7 @@ export const en = {
       invoiceCannotBeReissued: "The invoice cannot be re-issued.",
       invoiceEditWarning:
         "Make sure any previously issued invoice has been voided or outdated to avoid any confusion with the customer.",
+      issued: "The invoice has been issued",
       saveAndReprintConfirm: "Do you want to save your changes and print the invoice again?",
       saveConfirm: "Do you want to save your changes?",
     },

@@ -360,6 +360,7 @@ export const hr: Table = {
       invoiceCannotBeReissued: "Ova se faktura ne može ponovno izdati.",
       invoiceEditWarning:
         "Provjerite je li prije izdana faktura stornirana ili zastarjela, da kupca ne dovedete u zabunu.",
+      issued: "Faktura je izdana",
       saveAndReprintConfirm: "Želite li spremiti promjene i ponovno ispisati fakturu?",
       saveConfirm: "Želite li spremiti promjene?",
     },

@@ -359,6 +359,7 @@ export const pl: Table = {
       invoiceCannotBeReissued: "Tej faktury nie można wystawić ponownie.",
       invoiceEditWarning:
         "Upewnij się, że wcześniej wystawiona faktura została anulowana lub jest nieaktualna, aby uniknąć nieporozumień z klientem.",
+      issued: "Wystawiono fakturę",
       saveAndReprintConfirm: "Czy chcesz zapisać zmiany i wydrukować fakturę ponownie?",
       saveConfirm: "Czy chcesz zapisać zmiany?",
     },
