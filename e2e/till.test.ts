@@ -3,7 +3,6 @@ import { expect, test } from "vitest";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
 import { customers } from "../sim/customers.ts";
 import { hold } from "../sim/rules.ts";
-import type { Rule } from "../sim/rules.ts";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { commands } from "../sim/subjects.ts";
 import { ring } from "../sim/subjects/phoneCalls.ts";
@@ -202,37 +201,37 @@ test("a half-done order outlives everything but its end", () =>
     await expect.poll(() => note.inputValue()).toBe("");
   }));
 
-/** Takes an order while the rule holds, and gives what has been ordered by then. Its call arrives after `meanwhile`. */
-const orderedUnder = (rule: Partial<Rule>, meanwhile?: (page: Page, world: World) => Promise<void>) =>
+test("an order whose answer is lost is placed once", () =>
   withTerminals(async ({ openAs, world }) => {
     const page = await openAs("manager", { at: newOrder });
     await tile(page, "Tiramisu").click();
     const before = world.orders.all().length;
-    const arrive = hold(world, { on: "placePhoneOrder", times: 1, ...rule });
+    const arrive = hold(world, { on: "placePhoneOrder", times: 1, fail: "answerLost" });
     await accept(page).click();
-    await meanwhile?.(page, world);
     arrive();
     await page.getByRole("heading", { name: "Order", exact: true }).waitFor();
-    await expect.poll(() => ordersAfter(world, before).length).toBe(1); // the browser may have sent it twice
+    await expect.poll(() => ordersAfter(world, before)).toEqual([["1 Tiramisu"]]); // the browser may have sent it twice
     await go(page, newOrder);
     await accept(page).getByText("0,00 zł").waitFor();
-    return ordersAfter(world, before);
-  });
+  }));
 
-test("an order whose answer is lost is placed once", async () => {
-  expect(await orderedUnder({ fail: "answerLost" })).toEqual([["1 Tiramisu"]]);
-});
-
-test("an order that takes long is placed once, also when the program is started anew and it is accepted again", async () => {
-  const ordered = await orderedUnder({}, async (page, world) => {
+test("an order that takes long is placed once, with its ticket, also when the program is started anew meanwhile", () =>
+  withTerminals(async ({ openAs, plugIn, world }) => {
+    plugIn(await startEscPosPrinter(world, "kitchen"));
+    const page = await openAs("manager", { at: newOrder });
+    await tile(page, "Tiramisu").click();
+    const before = world.orders.all().length;
+    const arrive = hold(world, { on: "placePhoneOrder", times: 1 });
+    await accept(page).click();
     await expect.poll(() => world.calls.some(({ name }) => name === "placePhoneOrder")).toBe(true);
     await tile(page, "Panna cotta").click({ force: true }); // too late for this order
     await expect.poll(() => dishes(page)).toEqual(["Tiramisu"]);
     await page.reload();
-    await accept(page).click();
-  });
-  expect(ordered).toEqual([["1 Tiramisu"]]);
-});
+    await accept(page).getByText("0,00 zł").waitFor(); // the till is free for the next one
+    arrive();
+    await expect.poll(() => tickets(world, "kitchen")).toHaveLength(1);
+    expect(ordersAfter(world, before)).toEqual([["1 Tiramisu"]]);
+  }));
 
 test("two windows that accept the same half-done order place one, with one ticket", () =>
   withTerminals(async ({ openAs, plugIn, world }) => {

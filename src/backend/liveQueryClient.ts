@@ -17,8 +17,8 @@ import type { LiveQueryServerMessage, Version } from "./liveQueryProtocol.ts";
 
 interface LiveQuerySubscription {
   readonly unsubscribe: () => void;
-  /** Waits until the subscription is up to date, at most the limit in milliseconds; the two can't be told apart. */
-  readonly syncNow: (limit: number | undefined, signal: AbortSignal) => Promise<void>;
+  /** Waits until the subscription is up to date, at most the limit in milliseconds. Gives false if it isn't. */
+  readonly syncNow: (limit: number | undefined, signal: AbortSignal) => Promise<boolean | void>;
 }
 
 /** Takes the value of an update; what it returns is written to the log. */
@@ -146,34 +146,39 @@ function runLiveQuerySubscription(options: SubscriptionOptions): RunningSubscrip
     }
   }
 
-  async function sync(signal: AbortSignal): Promise<void> {
+  async function sync(signal: AbortSignal): Promise<boolean> {
     log("syncNow started");
-    if (!connection) return log("SyncNow can't run, no connection available for the subscription");
+    if (!connection) {
+      log("SyncNow can't run, no connection available for the subscription");
+      return false;
+    }
     const { check, listen, send } = connection;
     const syncId = generateUUID();
     const task = `LQ sync ${JSON.stringify(syncId)}`;
     let stop = (): void => {};
     let finish = (): void => {};
-    const confirmed = new Promise<void>((resolve) => {
-      finish = resolve;
-      runningSyncs.add(resolve);
+    const confirmed = new Promise<boolean>((resolve) => {
+      finish = () => resolve(false);
+      runningSyncs.add(finish);
       stop = listen((message) => {
         if (message.tag !== "SyncOk" || message.syncId !== syncId) return;
         log("Received sync OK");
-        resolve();
+        resolve(true);
       });
     });
+    let isUpToDate: boolean;
     try {
       taskStarted(task);
       send({ tag: "Sync", id, syncId });
       if (since !== undefined) check(); // the first data may be large, and the pong would wait behind them
-      await abortable(confirmed, signal);
+      isUpToDate = await abortable(confirmed, signal);
     } finally {
       stop();
       runningSyncs.delete(finish);
     }
     log("syncNow finished");
     taskDone(task);
+    return isUpToDate;
   }
 
   return {
@@ -194,7 +199,7 @@ function runLiveQuerySubscription(options: SubscriptionOptions): RunningSubscrip
       for (const finish of runningSyncs) finish(); // nobody answers them any more
     },
     async syncNow(limit, signal) {
-      await (limit === undefined ? sync(signal) : withTimeout(timer, limit, sync, signal));
+      return (await (limit === undefined ? sync(signal) : withTimeout(timer, limit, sync, signal))) ?? false;
     },
   };
 }

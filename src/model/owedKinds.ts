@@ -1,5 +1,6 @@
 import { array, optional, record, string } from "../core/schema.ts";
 import type { Schema, TypeOf } from "../core/schema.ts";
+import { AcceptedOrder } from "./checkout/acceptedOrder.ts";
 import { SentOrder } from "./checkout/sentOrder.ts";
 import { OpenReceipt, OwedReceipt } from "./fiscal/owedReceipt.ts";
 import { SentInvoice } from "./invoices/sentInvoice.ts";
@@ -18,6 +19,8 @@ const OwedOrderChange: Schema<OwedOrderChange> = owedOrderChange;
 
 /** What must happen exactly once. A row is what a device keeps of it: enough to tell what has come of it, and to go on. */
 export const owedKinds = {
+  /** The outbox: until they are placed, or staff have them back. */
+  accepted: AcceptedOrder,
   cancellations: OwedCancellation,
   /** By the order's id, as the receipts below. */
   invoices: SentInvoice,
@@ -28,6 +31,4 @@ export const owedKinds = {
   receipts: OwedReceipt,
   /** The answers that were sent of an order, should it take several tries. */
   tickets: array(Confirmation),
-  /** Placed orders that the browser may have sent twice. */
-  twins: SentOrder,
 };

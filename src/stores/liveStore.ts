@@ -23,8 +23,8 @@ interface LiveStoreOptions<T> extends LiveSource {
 
 /** What every store of live data offers. */
 export interface LiveStore {
-  /** Waits until the data are up to date, ten seconds at most. */
-  readonly syncNow: (signal: AbortSignal) => Promise<void>;
+  /** Waits until the data are up to date, ten seconds at most. Gives false if they aren't. */
+  readonly syncNow: (signal: AbortSignal) => Promise<boolean | void>;
   readonly mErrorD: Dynamic<LiveDataError | undefined>;
 }
 

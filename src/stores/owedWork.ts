@@ -33,6 +33,8 @@ export interface Note<T> {
   readonly read: () => T | undefined;
   /** To be waited for before each step that can't be taken back. Undefined: nothing is left to do. */
   readonly write: (work: T | undefined, due?: UTCTime) => Promise<void>;
+  /** Milliseconds since the last write. */
+  readonly age: () => number;
   readonly parts: Parts;
 }
 
@@ -134,6 +136,7 @@ function owedWork<T>(kind: string, work: Schema<T>, kept: Kept): OwedWork<T> {
 
   const inTurn: OwedWork<T>["inTurn"] = (id, task, signal) => {
     const note: Note<T> = {
+      age: () => Math.abs(now() - (known.get(id)?.since ?? now())),
       parts: partsOf(id),
       read: () => known.get(id)?.work,
       write: (work, due) =>

@@ -328,6 +328,21 @@ test("a message that comes while somebody types or taps stays until it has been 
   expect(document.activeElement).toBe(find("input"));
 });
 
+test("what follows from closing a message does so however it is closed, but for its second button", async () => {
+  const closed = vi.fn<() => void>();
+  const show = build(() => messageBox());
+  const message = simpleMessage({ title: undefined, message: "Lost" });
+  const button = (name: string) => () => find(`[data-field-id='MessageBox.${name}']`).click();
+  for (const close of [dismissDialog, button("close"), button("action")]) {
+    show({ ...message, closed, mAction: { label: "Again", action() {} } });
+    await opened();
+    await vi.waitFor(() => expect(document.querySelector("[aria-disabled]")).toBeNull());
+    close();
+    await gone();
+  }
+  expect(closed).toHaveBeenCalledTimes(2);
+});
+
 test("a question outlives its session without the button that belongs to it, until the next one asks it again", async () => {
   const ended = newRootEvent<void>();
   const show = build(() => messageBox(ended.event));

@@ -54,6 +54,8 @@ export interface Message {
   readonly title: string | undefined;
   readonly message: string;
   readonly closeLabel: string;
+  /** Runs however the box is closed, unless by the second button. */
+  readonly closed?: (() => void) | undefined;
   /** A second button; it also closes the box. */
   readonly mAction: { readonly label: string; readonly action: () => void } | undefined;
   /** Joins the unread one that does so too: nobody may be there while one thing after the other fails. */
@@ -73,7 +75,13 @@ export const simpleMessage = ({ title, message }: Pick<Message, "title" | "messa
 export function messageBox(sessionEnded: Event<void> = neverEvent): (message: Message) => void {
   const waiting = newRef<readonly Message[]>([]);
   const first = mapUniqDyn(([message]) => message, waiting.dynamic);
-  const shown = new Ref(first, () => waiting.modify((all) => all.slice(1)));
+  let hasActed = false;
+  const shown = new Ref(first, () => {
+    const [read] = waiting.read();
+    waiting.modify((all) => all.slice(1));
+    if (!hasActed) read?.closed?.();
+    hasActed = false;
+  });
   dialogWhileJust(shown, ({ title, message, closeLabel, mAction }, close) =>
     dialogSurface([withClass("message-box"), staysUntilSeen], () => {
       if (title !== undefined) dialogTitle(() => text(title));
@@ -85,6 +93,7 @@ export function messageBox(sessionEnded: Event<void> = neverEvent): (message: Me
         const { label, action } = mAction;
         const actThenClose = (): void => {
           action();
+          hasActed = true;
           close();
         };
         const ownAction = withFieldId("MessageBox.action", actThenClose);
@@ -94,8 +103,10 @@ export function messageBox(sessionEnded: Event<void> = neverEvent): (message: Me
   );
   let earlier: readonly Message[] = []; // of sessions that have ended: the next one may have the same to say
   subscribeEvent(() => {
-    // What their second buttons do belongs to the session that has ended.
-    waiting.modify((all) => all.map((one) => (one.mAction ? { ...one, mAction: undefined } : one)));
+    // What their buttons do belongs to the session that has ended.
+    waiting.modify((all) =>
+      all.map((one) => (one.mAction || one.closed ? { ...one, closed: undefined, mAction: undefined } : one)),
+    );
     earlier = waiting.read();
   }, sessionEnded);
   return (message) =>

@@ -1107,6 +1107,7 @@ export const en = {
     },
     newOrder: {
       authorizationFailed: "Authorization failed",
+      backToIt: "Back to it",
       changeUndone:
         "Somebody else changed this order at the same moment, and your change has gone. Look through the order and change it again.",
       deliveryCost: "Delivery price",
@@ -1120,6 +1121,7 @@ export const en = {
       dishesOffMenu: "A dish in the cart is no longer on the menu and has been taken out. Look through the order.",
       menuTitle2: "Add an order",
       noAnswer: "No answer so far. The order opens by itself as soon as it has arrived.",
+      notSent: "The order hasn't been sent.",
       orderChanged: "Somebody has changed this order. Look through it and accept it again.",
       orderEmpty: "The order is empty",
       orderFinished:

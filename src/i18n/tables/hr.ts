@@ -1101,6 +1101,7 @@ export const hr: Table = {
     },
     newOrder: {
       authorizationFailed: "Autorizacija nije uspjela",
+      backToIt: "Natrag na nju",
       changeUndone:
         "Netko drugi je u istom trenutku promijenio ovu narudžbu i vaša je promjena nestala. Provjerite narudžbu i unesite je ponovno.",
       deliveryCost: "Cijena dostave",
@@ -1114,6 +1115,7 @@ export const hr: Table = {
       dishesOffMenu: "Jelo iz košarice više nije na jelovniku i uklonjeno je. Provjerite narudžbu.",
       menuTitle2: "Dodaj narudžbu",
       noAnswer: "Zasad nema odgovora. Narudžba će se sama otvoriti čim stigne.",
+      notSent: "Narudžba nije poslana.",
       orderChanged: "Netko je promijenio ovu narudžbu. Provjerite je i prihvatite ponovno.",
       orderEmpty: "Narudžba je prazna",
       orderFinished:

@@ -1104,6 +1104,7 @@ export const pl: Table = {
     },
     newOrder: {
       authorizationFailed: "Autoryzacja nie powiodła się",
+      backToIt: "Wróć do niego",
       changeUndone:
         "Ktoś inny zmienił to zamówienie w tej samej chwili i Twoja zmiana przepadła. Sprawdź zamówienie i wprowadź ją ponownie.",
       deliveryCost: "Koszt dostawy",
@@ -1118,6 +1119,7 @@ export const pl: Table = {
       menuTitle2: "Dodaj zamówienie",
       noAnswer:
         "Na razie brak odpowiedzi. Zamówienie otworzy się samo, gdy tylko dotrze; możesz też przyjąć je jeszcze raz.",
+      notSent: "Zamówienie nie zostało wysłane.",
       orderChanged: "Ktoś zmienił to zamówienie. Sprawdź je i przyjmij jeszcze raz.",
       orderEmpty: "Zamówienie jest puste",
       orderFinished:

@@ -14,6 +14,7 @@ import { watchDeliveryDraft } from "../../features/delivery/newDelivery/delivery
 import { resumeInvoices } from "../../features/invoices/owedInvoices.ts";
 import { takeawayAttention } from "../../features/takeaway/integrationRecord.ts";
 import { dropAbandonedChange } from "../../features/till/newOrder/orderDraft.ts";
+import { resumeAccepted } from "../../features/till/newOrder/outbox.ts";
 import { followOwedPlacements } from "../../features/till/newOrder/placement.ts";
 import { fulfillmentMethodDialog } from "../../features/till/start/fulfillmentMethodDialog.ts";
 import { combine } from "../../fennic/dynamic.ts";
@@ -31,6 +32,7 @@ import { windowAtLeast } from "../../ui/windowSize.ts";
 import { navigationDrawer } from "../drawer/drawer.ts";
 import { deviceSetupDialog, deviceSetupDialogState } from "../deviceSetupDialog.ts";
 import { canAccessRoute } from "../routes/routeRules.ts";
+import { openTill } from "../screens/screenRows.ts";
 import { readAuthToken } from "../start/authToken.ts";
 import { upgradeDialog } from "../upgradeDialog.ts";
 import { handlePauseResume, stayAwakeInBackground } from "./appState.ts";
@@ -226,6 +228,7 @@ export function mainMode(given: MainModeEnv): Event<void> {
   upgradeDialog(stores.upgradeStore.download);
   const main = gatherMain(env, services, backButtonClicked);
   followOwedPlacements(main);
+  resumeAccepted({ ...main, openTill: openTill(main) });
   dropAbandonedChange(main);
   printOwed(main);
   resumeInvoices(main);

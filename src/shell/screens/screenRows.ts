@@ -1,3 +1,4 @@
+import type { AcceptedOrder } from "../../model/checkout/acceptedOrder.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import type { Main } from "../main/main.ts";
@@ -14,3 +15,15 @@ export const viewOrder =
   ({ router }: Main) =>
   ({ id: orderId, restaurantId }: OrderInfo): void =>
     router.navigateForward({ tag: "IncomingOrderDetails", orderId, restaurantId });
+
+/** Leads back to an accepted order that hasn't been placed. */
+export const openTill =
+  ({ router }: Pick<Main, "router">) =>
+  ({ old, request }: AcceptedOrder): void => {
+    const { fulfillmentMethod: method, restaurantId } = request.checkoutRequest;
+    if (old) return router.navigateForward({ tag: "EditOrder", orderId: old.id, restaurantId });
+    const dineInLocation = method.tag === "DineIn" ? method.location : undefined;
+    if (dineInLocation) return router.navigateForward({ tag: "NewDineInOrder", dineInLocation, restaurantId });
+    const fulfillmentMethod = method.tag === "NoContactDelivery" ? "Delivery" : method.tag;
+    router.navigateForward({ tag: "NewOrder", fulfillmentMethod, mRestaurantId: restaurantId });
+  };

@@ -7,7 +7,7 @@ import { servingLocationsPage } from "../../features/till/tables/floorPlanPage.t
 import { pageWithoutToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import type { Main } from "../main/main.ts";
-import { screens, viewOrder } from "./screenRows.ts";
+import { openTill, screens, viewOrder } from "./screenRows.ts";
 
 /** The till; its pages have toolbars of their own. */
 function newOrder(mode: NewOrderInitMode, main: Main): PageLayout {
@@ -17,6 +17,7 @@ function newOrder(mode: NewOrderInitMode, main: Main): PageLayout {
     ...main,
     mode,
     isLeft: () => currentRoute.read() !== own,
+    openTill: openTill(main),
     exit: () => navigateLateral({ tag: "IncomingOrderList" }),
     newOrderWithRestaurantId(mRestaurantId) {
       if (mode.tag !== "InitNewOrder") return;

@@ -17,11 +17,9 @@ interface PlacedOrder {
 
 type Lines = readonly StoredCartItem[];
 /** Each line that is put into a cart has a number of its own, also once its dish is off the menu and called otherwise. */
-export function isSameLine(a: StoredCartItem, b: StoredCartItem): boolean {
-  const number = a.checkoutTrackingItem?.trackingId;
-  if (number !== b.checkoutTrackingItem?.trackingId) return false;
-  return number !== undefined || (a.note === b.note && equal(ProductKey, a.key, b.key));
-}
+export const lineKey = ({ checkoutTrackingItem, key, note }: StoredCartItem): string =>
+  checkoutTrackingItem?.trackingId ?? `${note} ${ProductKey.show(key)}`;
+export const isSameLine = (a: StoredCartItem, b: StoredCartItem): boolean => lineKey(a) === lineKey(b);
 
 /** The menu has it no longer, or asks more about it by now. */
 export const isOffMenu =

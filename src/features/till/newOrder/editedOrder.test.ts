@@ -137,6 +137,7 @@ test("the answer to an earlier visit takes nothing from those who have come back
   const open = () => openEditedOrder(testSession({ userStorage }), { draft: cart(soup), orderInfo: testOrder(1) });
   const first = openDraft(open().storage);
   writeStorageItem(orderDraftItems.cartState, first.storage, cartState(twoSoups));
+  first.release();
   writeStorageItem(orderDraftItems.cartState, openDraft(open().storage).storage, cartState(twoSoups, tea(2)));
   first.close();
   expect(readDraftItem(openDraft(open().storage).read(), "cartState")!.items).toEqual([twoSoups, tea(2)]);

@@ -14,13 +14,14 @@ import { userItems } from "../../../model/storedItems.ts";
 import { CartLineId } from "../../cart/cart.ts";
 import type { Session } from "../../session.ts";
 import type { OrderWithDraft } from "../orderWithDraft.ts";
-import { isSameLine } from "./dishesOffMenu.ts";
+import { isSameLine, lineKey } from "./dishesOffMenu.ts";
 import { draftParentOf, longestChange, readStoredDraft } from "./orderDraft.ts";
 import { changesOf, isSameDraft, orderEntries } from "./placedOrders.ts";
 
 // Two at one order
 
 type Lines = readonly StoredCartItem[];
+const entriesOf = (draft: OrderDraft | undefined) => (isObject(draft) ? draft : {});
 const cartOf = (draft: OrderDraft = null): CartState | undefined => readDraftItem(draft, "cartState");
 const quantityIn = (lines: Lines, line: StoredCartItem): number =>
   lines.find((one) => isSameLine(one, line))?.quantity ?? 0;
@@ -55,7 +56,13 @@ function reductionsIn(cart: CartState | undefined): { readonly [R in Reduction]:
   };
 }
 
-const entriesOf = (draft: OrderDraft | undefined) => (isObject(draft) ? draft : {});
+/** What a draft says of its order, part by part: its entries, what is off the price, and how many of each dish. */
+function partsOf(draft: OrderDraft): ReadonlyMap<string, unknown> {
+  const cart = cartOf(draft);
+  const dishes = (cart?.items ?? []).map((line) => [lineKey(line), line.quantity] as const);
+  const entries = orderEntries(draft).filter(([key]) => key !== "cartState");
+  return new Map([...entries, ...Object.entries(reductionsIn(cart)), ...dishes]);
+}
 
 /**
  * Whether a colleague who accepted at the same moment has put the order back to what it was before the own change. One who has
@@ -64,17 +71,11 @@ const entriesOf = (draft: OrderDraft | undefined) => (isObject(draft) ? draft : 
 export function isUndone(found: OrderDraft, own: OrderDraft, kept: OrderDraft): boolean {
   const number = changesOf(own).at(-1);
   if (number !== undefined && changesOf(kept).includes(number)) return false;
-  const [before, sent, now] = [found, own, kept].map((draft) => new Map(orderEntries(draft)));
-  const isLost = (key: string): boolean =>
-    key !== "cartState" && sent!.get(key) !== before!.get(key) && now!.get(key) === before!.get(key);
-  if ([...before!.keys()].some(isLost)) return true;
-  const [was, sentOff, left] = [found, own, kept].map((draft) => reductionsIn(cartOf(draft)));
-  if (reductions.some((part) => sentOff![part] !== was![part] && left![part] === was![part])) return true;
-  const [linesBefore, linesSent, linesNow] = [found, own, kept].map((draft) => cartOf(draft)?.items ?? []);
-  return [...linesBefore!, ...linesSent!].some((line) => {
-    const quantity = quantityIn(linesBefore!, line);
-    return quantityIn(linesSent!, line) !== quantity && quantityIn(linesNow!, line) === quantity;
-  });
+  const [before, sent, now] = [partsOf(found), partsOf(own), partsOf(kept)];
+  const isLost = (part: string): boolean => sent.get(part) !== before.get(part) && now.get(part) === before.get(part);
+  /** An entry that the draft hadn't is one that the till has added by itself. */
+  const isChosen = (part: string): boolean => before.has(part) || !(part in entriesOf(own));
+  return [...before.keys(), ...sent.keys()].some((part) => isChosen(part) && isLost(part));
 }
 
 /** What can be changed on the order's page counts as it is there. */

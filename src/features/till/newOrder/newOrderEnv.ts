@@ -14,7 +14,7 @@ import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import type { Session } from "../../session.ts";
 import type { MenuPanelChoice } from "../menu/sections.ts";
 import type { OpenDraft } from "./orderDraft.ts";
-import type { PlacementEnv } from "./placement.ts";
+import type { OutboxEnv } from "./outbox.ts";
 
 type OfSession =
   | "backButtonClicked"
@@ -34,7 +34,7 @@ type OfSession =
  * and refs that it is given. Another menu builds the screen anew; what must outlive that is made with the visit: `draft`,
  * `isBusy`, `isTimeKept`, `selectedSection`, `firstBuild`.
  */
-export interface NewOrderEnv extends PlacementEnv, Pick<Session, OfSession> {
+export interface NewOrderEnv extends OutboxEnv, Pick<Session, OfSession> {
   readonly restaurant: RestaurantInfo;
   /** With the till's promotions only. */
   readonly menu: MenuDocument;

@@ -267,7 +267,7 @@ export function newOrderScreen(env: NewOrderEnv): void {
   const isMain = route.dynamic.map(({ tag }) => tag === "NewOrderMain");
   forEachDyn(
     (isBusy) => env.isBusy.write(isBusy),
-    combine(isMain, submission.isRunning, submission.isUncertain, (main, runs, open) => !main || runs || open),
+    combine(isMain, submission.isRunning, (main, runs) => !main || runs),
   );
   subscribeEvent(() => goBack(state), env.backButtonClicked);
 

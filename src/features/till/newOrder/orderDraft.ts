@@ -1,12 +1,5 @@
-import { equal } from "../../../core/schema.ts";
-import {
-  memoryStorage,
-  NestedItems,
-  readStorageItemMaybe,
-  removeStorageItem,
-  subStorage,
-} from "../../../core/storage.ts";
-import type { Storage } from "../../../core/storage.ts";
+import { memoryStorage, readStorageItemMaybe, removeStorageItem, subStorage } from "../../../core/storage.ts";
+import type { NestedItems, Storage } from "../../../core/storage.ts";
 import { scopedTasks } from "../../../core/task.ts";
 import { delay } from "../../../core/timer.ts";
 import { storeOrLog } from "../../../fennic/persistent.ts";
@@ -14,6 +7,7 @@ import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import { orderDraftItems, userItems } from "../../../model/storedItems.ts";
 import type { Session } from "../../session.ts";
+import { areOfOneCart, lineNumbers } from "./placedOrders.ts";
 
 const item = userItems.draftOrder;
 const storedEntries = (parent: Storage): NestedItems => readStorageItemMaybe(item, parent) ?? new Map();
@@ -26,6 +20,23 @@ export function readStoredDraft(parent: Storage): OrderDraft {
 export const moveStoredDraft = (parent: Storage, to: DineInLocation): void =>
   storeOrLog(orderDraftItems.dineInLocation, subStorage(item, parent), to);
 
+const aside = userItems.draftAside;
+/** The till is free: what was put aside is there again. */
+function free(parent: Storage): void {
+  const waiting = readStorageItemMaybe(aside, parent);
+  removeStorageItem(aside, parent);
+  if (waiting) storeOrLog(item, parent, waiting);
+  else removeStorageItem(item, parent);
+}
+/** Staff have an order back. The next guest's dishes wait meanwhile. */
+export function putBack(parent: Storage, draft: OrderDraft): void {
+  const present = readStoredDraft(parent);
+  const isOthers = lineNumbers(present).length > 0 && !areOfOneCart(present, draft);
+  if (isOthers) storeOrLog(aside, parent, storedEntries(parent));
+  const raw = Object.entries(draft ?? {}).map(([key, value]) => [key, value as string] as const);
+  storeOrLog(item, parent, new Map(raw));
+}
+
 /** An unfinished order. It is there again when somebody comes back to it. */
 export interface OpenDraft {
   /** Holds the entries of `orderDraftItems`. */
@@ -33,8 +44,10 @@ export interface OpenDraft {
   /** The whole of it, as the backend keeps it with the order. */
   readonly read: () => OrderDraft;
   readonly clear: () => void;
-  /** Its page has gone: from now on another order may be kept in its place. */
-  readonly leave: () => void;
+  /** Its order has been accepted: the till is free for the next one, and whatever its page still writes is kept nowhere. */
+  readonly release: () => void;
+  /** Its order hasn't been placed, and is staff's again. */
+  readonly resume: () => void;
   /** Clears it for good: a field that loses the focus as its page goes writes once more, into the next customer's order. */
   readonly close: () => void;
 }
@@ -43,24 +56,29 @@ export interface OpenDraft {
 export function openDraft(parent: Storage): OpenDraft {
   const storage = memoryStorage();
   for (const [key, value] of storedEntries(parent)) storage.setRawItem(key, value);
-  let isClosed = false;
-  let isLeft = false;
+  let isKept = true;
   storage.onModification(() => {
-    if (!isClosed) storeOrLog(item, parent, storage.items);
+    if (isKept) storeOrLog(item, parent, storage.items);
   });
-  const isStillThere = (): boolean => equal(NestedItems, storedEntries(parent), storage.items);
-  const clear = (): void => {
-    if (!isClosed && (!isLeft || isStillThere())) removeStorageItem(item, parent);
-    storage.nuke();
+  const release = (): void => {
+    if (isKept) free(parent);
+    isKept = false;
   };
   return {
     storage,
     read: () => (storage.items.size === 0 ? null : Object.fromEntries(storage.items)),
-    clear,
-    leave: () => void (isLeft = true),
+    clear() {
+      if (isKept) removeStorageItem(item, parent);
+      storage.nuke();
+    },
+    release,
+    resume() {
+      putBack(parent, Object.fromEntries(storage.items));
+      isKept = true;
+    },
     close() {
-      clear();
-      isClosed = true;
+      release();
+      storage.nuke();
     },
   };
 }

@@ -67,6 +67,7 @@ export interface PlacedOrder {
   readonly draft: OrderDraft;
 }
 
+export const versionOf = ({ id, updatedAt }: Pick<OrderInfo, "id" | "updatedAt">): string => `${id} ${updatedAt}`;
 /** All that the live data show of what was sent. `others` holds what has turned out to be something else. */
 export async function shownOrders(
   { backend, orderStore }: SearchEnv,
@@ -79,8 +80,9 @@ export async function shownOrders(
   const isIt = (draft: OrderDraft): boolean =>
     old ? isSameDraft(last, draft) : drafts.some((one) => areOfOneCart(one, draft));
   const found: PlacedOrder[] = [];
-  for (const { id: orderId, restaurantId, updatedAt } of candidates(sent, orderStore.allOrders.read())) {
-    const version = `${orderId} ${updatedAt}`;
+  for (const candidate of candidates(sent, orderStore.allOrders.read())) {
+    const { id: orderId, restaurantId } = candidate;
+    const version = versionOf(candidate);
     if (others.has(version)) continue;
     const kept = await backend.getOrderDraft({ orderId, restaurantId }, signal);
     if (!kept.ok) continue;

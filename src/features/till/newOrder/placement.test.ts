@@ -22,7 +22,7 @@ import type { PrintService } from "../../printing/printService.ts";
 import type { Session } from "../../session.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { lineNumbers, newestOrderId, numbered } from "./placedOrders.ts";
-import { followOwedPlacements, placeOnce } from "./placement.ts";
+import { followLate, followOwedPlacements, placeOnce } from "./placement.ts";
 
 const noon = UTCTime("2025-03-10T12:00Z");
 const never = (): Promise<never> => new Promise(() => {});
@@ -88,7 +88,11 @@ function openRestaurant(placed: Partial<OrderInfo> = {}) {
   return {
     backend: { getOrderDetails, getOrderDraft, invalidateOrder, placePhoneOrder },
     cancel,
-    change: (id: number, draft: OrderDraft) => drafts.set(OrderId(id), draft),
+    change: (id: number, draft: OrderDraft): void => {
+      drafts.set(OrderId(id), draft);
+      const updatedAt = (noon + ++changes) as UTCTime;
+      orders.modify((before) => before.map((one) => (one.id === id ? { ...one, updatedAt } : one)));
+    },
     clock: handClock(noon),
     deliveryStore: testDeliveryStore(emptyDeliveryState),
     firstCart: generateUUID(), // windows of all tests take turns
@@ -215,6 +219,23 @@ test("nothing is added to an order that a colleague has finished meanwhile befor
   expect(await send(draftOf(1, 2), finished, draftOf(1))).toMatchObject({ ok: true });
 });
 
+test.each([
+  ["holds beside what staff add", "Cash", "Card", "Card"],
+  ["isn't undone by staff who have chosen another one", "Online", "Card", undefined],
+  ["stays to be looked at if it names sums", "Cash", "CashAndCard", undefined],
+] as const)("a payment that a colleague enters meanwhile %s", async (_, wanted, entered, sent) => {
+  const { env, orders, place, placePhoneOrder } = await openTill();
+  const order = place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
+  orders.write([{ ...order, paymentMethod: entered }]);
+  const old = { ...order, paymentMethod: "Cash" } as const;
+  const checkoutRequest = { draft: draftOf(1, 2), paymentMethod: wanted, restaurantId, vatId: old.vatId };
+  const request = { checkoutRequest } as unknown as PlacePhoneOrderRequest;
+  const known = { drafts: [draftOf(1)], lastKnownId: order.id, old };
+  const answer = await placeOnce(env, { id: generateUUID(), known, request }, new AbortController().signal);
+  expect(answer.ok).toBe(sent !== undefined);
+  expect(placePhoneOrder.mock.calls.map(([call]) => call.checkoutRequest.paymentMethod)).toEqual(sent ? [sent] : []);
+});
+
 test("nothing is sent while nobody can tell whether it would undo a colleague's change", async () => {
   const { backend, change, place, placePhoneOrder, restaurant } = await openTill();
   const order = place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
@@ -325,7 +346,7 @@ test("a change that arrives after a later one of the same terminal has its ticke
   await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
   await settled();
   const dishes = printOrderChange.mock.calls.map(([change]) => change.new.items.length - change.old.items.length);
-  expect(dishes).toEqual([1, 1, -1]);
+  expect(dishes).toEqual([1, -1, 1]);
 });
 
 test("when a closed window's change arrives after another window's, the kitchen gets what the order has then", async () => {
@@ -360,25 +381,30 @@ test("an order that has arrived is found though the first look at it gets no ans
   const { backend, clock, place, placePhoneOrder, printOrder } = restaurant;
   const getOrderDraft = vi.fn<Backend["getOrderDraft"]>(backend.getOrderDraft);
   getOrderDraft.mockResolvedValueOnce({ ok: false, error: "No answer" });
-  const { send } = await openTill({ ...restaurant, backend: { ...backend, getOrderDraft } });
+  const { env, firstCart, send } = await openTill({ ...restaurant, backend: { ...backend, getOrderDraft } });
   placePhoneOrder.mockImplementationOnce(async (request) => (place(request), lost));
   await send(draftOf(1));
+  void followLate(env, `${firstCart} 0`, new AbortController().signal);
   await settled();
   expect(printOrder).not.toHaveBeenCalled();
   await clock.pass(10_000);
   expect(printOrder).toHaveBeenCalledOnce();
 });
 
-test("staff who come back to the cart of an order on its way change that order", async () => {
-  const { env, firstCart, orders, placePhoneOrder } = await openTill();
-  for (const draft of [draftOf(1), draftOf(1, 2)]) {
-    const request = { checkoutRequest: { draft, restaurantId } } as unknown as PlacePhoneOrderRequest;
-    const known = { drafts: [], lastKnownId: newestOrderId(env), old: undefined };
-    await placeOnce(env, { id: firstCart, isLeft: () => true, known, request }, new AbortController().signal);
-    await settled();
-  }
-  expect(placePhoneOrder.mock.calls.map(([{ existingOrderId }]) => existingOrderId)).toEqual([undefined, 2]);
-  expect(orders.read()).toHaveLength(2);
+test("by itself an order is sent again only once it surely hasn't arrived", async () => {
+  const { backend, env, firstCart, place, placePhoneOrder } = await openTill();
+  placePhoneOrder.mockImplementationOnce(async (request) => (place(request), lost));
+  const request = { checkoutRequest: { draft: draftOf(1), restaurantId } } as unknown as PlacePhoneOrderRequest;
+  const known = { drafts: [], lastKnownId: newestOrderId(env), old: undefined };
+  const send = (byItself?: { readonly isDue: boolean }) =>
+    placeOnce(env, { byItself, id: firstCart, known, request }, new AbortController().signal);
+  const unknown = { error: { tag: "Unanswered" } };
+  expect(await send()).toMatchObject(unknown);
+  vi.spyOn(env.orderStore, "syncNow").mockResolvedValueOnce(false);
+  vi.spyOn(backend, "getOrderDraft").mockResolvedValueOnce({ ok: false, error: "No answer" });
+  expect(await send({ isDue: true })).toMatchObject(unknown);
+  expect(await send({ isDue: true })).toMatchObject({ ok: true, value: { id: 2 } });
+  expect(placePhoneOrder).toHaveBeenCalledOnce();
 });
 
 test("an answer that stays away isn't waited for once the order is there", async () => {
@@ -401,7 +427,7 @@ test("one that never arrived is placed, and a refused one is forgotten", async (
   await settled();
   const refusal = { tag: "CheckoutFailure", errors: [], fatalError: [{ tag: "InvalidCoupon" }] } as const;
   placePhoneOrder.mockResolvedValueOnce({ ok: true, value: refusal });
-  expect(await send(draftOf(2))).toEqual({ ok: false, error: { tag: "OrderRefused" } });
+  expect(await send(draftOf(2))).toEqual({ ok: false, error: { tag: "OrderRefused", result: refusal } });
   expect(owed()).toEqual([]);
 });
 
@@ -477,7 +503,7 @@ test("the receipts into which a new order is split at once are no orders sent tw
 });
 
 test.each([
-  ["split", (till: Till) => void till.change(2, draftOf(2))],
+  ["split", (till: Till) => till.change(2, draftOf(2))],
   ["cancelled", ({ cancel }: Till) => cancel(2)],
 ])("once an order has been %s, one like an earlier attempt is no order sent twice", async (_, touch) => {
   const till = await openTill();

@@ -4,8 +4,10 @@ import { removeStorageItem } from "../../../core/storage.ts";
 import { abortable, runLoggingFailure, scopedTasks, startInBackground } from "../../../core/task.ts";
 import type { Task } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
+import { untilJust } from "../../../fennic/untilJust.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
+import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
 import { orderItemsDiffUngrouped } from "../../../model/orders/itemsDiff.ts";
@@ -14,16 +16,25 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isArchived } from "../../../model/orders/orderQuestions.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import { storedOrder } from "../../../stores/orderById.ts";
-import type { Note, Owed, Parts } from "../../../stores/owedWork.ts";
+import type { Note, Parts } from "../../../stores/owedWork.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
 import { obstacleTo } from "../obstacle.ts";
 import type { WantedOrder } from "./checkoutRequest.ts";
 import { withNamesOf } from "./dishesOffMenu.ts";
 import { readStoredDraft } from "./orderDraft.ts";
-import { changesOf, isOneOf, isSameDraft, numbered, orderOnceShown, shownOrders } from "./placedOrders.ts";
+import {
+  candidates,
+  changesOf,
+  isOneOf,
+  isSameDraft,
+  numbered,
+  orderOnceShown,
+  shownOrders,
+  versionOf,
+} from "./placedOrders.ts";
 import type { PlacedOrder } from "./placedOrders.ts";
-import { leaveOne, orderMessage, resumeTwins } from "./twins.ts";
+import { leaveOne, orderMessage } from "./twins.ts";
 
 type OfSession =
   | "backend"
@@ -71,54 +82,53 @@ async function updateInvoice(env: PlacementEnv, { old }: SentOrder, order: Order
   await tryUpdateInvoice(env, order, signal);
 }
 
-type SentWork = Pick<Owed<SentOrder>, "id" | "work">;
 interface Found {
   readonly isAnswered: boolean;
   readonly order: OrderInfo;
   readonly waiterPin?: number | undefined;
 }
-/** Shows the order everywhere in the program, and does what follows: once, whoever asks for it. */
-function follow(env: PlacementEnv, { id, work }: SentWork, { isAnswered, order, waiterPin }: Found): void {
-  env.orderStore.addOrder(order);
-  async function inTurn(note: Note<SentOrder>, signal: AbortSignal): Promise<void> {
-    const noted = note.read();
-    if (noted?.drafts.length !== work.drafts.length) return; // whoever has sent more since looks after it
-    const sent = { ...noted, placedId: order.id };
-    if (noted.stage !== "Done") {
-      if (noted.placedId !== order.id) await note.write(sent);
-      const tasks: readonly Task<unknown>[] = [
-        (own) => printTicket(env, sent, order, own, note.parts),
-        (own) => updateInvoice(env, sent, order, own),
-        (own) => leaveOne(env, { id, sent, waiterPin }, own),
-      ];
-      await Promise.all(tasks.map((task) => runLoggingFailure(task, signal)));
-    }
-    // Without an answer staff may have changed what they sent: that will be a change of this order.
-    const left = isAnswered ? { drafts: [], old: undefined } : { old: order };
-    await note.write({ ...sent, ...left, stage: "Done" });
+/** In the order's turn: does what follows from it, unless that is done. */
+async function follow(
+  env: PlacementEnv,
+  note: Note<SentOrder>,
+  { isAnswered, order, waiterPin }: Found,
+  signal: AbortSignal,
+): Promise<void> {
+  const noted = note.read()!;
+  const sent = { ...noted, placedId: order.id };
+  if (noted.stage !== "Done") {
+    if (noted.placedId !== order.id) await note.write(sent);
+    const tasks: readonly Task<unknown>[] = [
+      (own) => printTicket(env, sent, order, own, note.parts),
+      (own) => updateInvoice(env, sent, order, own),
+      (own) => leaveOne(env, sent, { age: note.age, waiterPin }, own),
+    ];
+    await Promise.all(tasks.map((task) => runLoggingFailure(task, signal)));
   }
-  startInBackground((signal) => env.owedWork.placements.inTurn(id, inTurn, signal));
+  // Without an answer staff may have changed what they sent: that will be a change of this order.
+  const left = isAnswered ? { drafts: [], old: undefined } : { old: order };
+  await note.write({ ...sent, ...left, stage: "Done" });
 }
 
-/** Looks after an order without an answer for as long as the session lasts: once the live data show it, it is followed. */
-export async function followOnceShown(env: PlacementEnv, sent: SentWork, signal: AbortSignal): Promise<PlacedOrder> {
-  const found = await orderOnceShown(env, sent.work, signal);
-  follow(env, sent, { order: found.order, isAnswered: false });
-  return found;
+/** Looks after an order without an answer for as long as the session lasts: it may be there late, and staff have its cart again. */
+export async function followLate(env: PlacementEnv, id: string, signal: AbortSignal): Promise<void> {
+  const { orderStore, owedWork, userStorage } = env;
+  const work = owedWork.placements.find(id);
+  if (!work || work.stage === "Done") return;
+  const { draft, order } = await orderOnceShown(env, work, signal);
+  orderStore.addOrder(order);
+  if (isSameDraft(readStoredDraft(userStorage), draft)) removeStorageItem(userItems.draftOrder, userStorage);
+  async function inTurn(note: Note<SentOrder>, own: AbortSignal): Promise<void> {
+    if (note.read()?.drafts.length !== work!.drafts.length) return; // whoever has sent more since looks after it
+    await follow(env, note, { order, isAnswered: false }, own);
+  }
+  await owedWork.placements.inTurn(id, inTurn, signal);
 }
 
 /** For the start of the program: goes on where it was closed while orders were on their way. */
 export function followOwedPlacements(env: PlacementEnv): void {
-  const { owedWork, userStorage } = env;
   const start = scopedTasks();
-  resumeTwins(env);
-  owedWork.placements.forEachLeft((owed) => {
-    if (owed.work.stage === "Done") return;
-    start(async (signal) => {
-      const { draft } = await followOnceShown(env, owed, signal);
-      if (isSameDraft(readStoredDraft(userStorage), draft)) removeStorageItem(userItems.draftOrder, userStorage);
-    });
-  });
+  env.owedWork.placements.forEachLeft(({ id }) => start((signal) => followLate(env, id, signal)));
 }
 
 // The call
@@ -128,13 +138,13 @@ interface ChangeSince {
   /** The till doesn't open the order any more. */
   readonly isLocked: boolean;
 }
-type PlacementFailure =
-  | { readonly tag: "NotSent" | "OrderRefused" | "PinRefused" }
+export type PlacementFailure =
+  /** "Unanswered": nobody knows whether it has arrived. */
+  | { readonly tag: "NotSent" | "PinRefused" | "Unanswered" }
+  | { readonly tag: "OrderRefused"; readonly result?: CheckoutResult<OrderInfo> }
   /** Somebody else has changed the order meanwhile, so nothing was sent. */
-  | ({ readonly tag: "OrderChanged"; readonly order: OrderInfo } & ChangeSince)
-  /** Nobody knows whether it has arrived. It has once the live data show it. */
-  | { readonly tag: "Unanswered"; readonly arrival: Promise<PlacedOrder> };
-type Placed = Result<OrderInfo, PlacementFailure>;
+  | ({ readonly tag: "OrderChanged"; readonly order: OrderInfo } & ChangeSince);
+export type Placed = Result<OrderInfo, PlacementFailure>;
 const failed = (error: PlacementFailure): Placed => ({ ok: false, error });
 
 export interface Placement {
@@ -143,8 +153,8 @@ export interface Placement {
   /** What staff have found, if nothing has been sent before. */
   readonly known: Pick<SentOrder, "drafts" | "lastKnownId" | "old">;
   readonly request: WantedOrder;
-  /** Whether staff have left before the answer: they may be back at the same cart, and have changed it. */
-  readonly isLeft?: () => boolean;
+  /** By itself it goes out only if it surely isn't there, and while that makes sense. Staff may want it all the same. */
+  readonly byItself?: { readonly isDue: boolean } | undefined;
 }
 
 /** Undefined when the answer gets lost. */
@@ -157,7 +167,8 @@ async function call(
   if (isAuthorizationFailure(answer)) return failed({ tag: "PinRefused" });
   if (!answer.ok) return answer.error.tag === "RPCError" ? failed({ tag: "OrderRefused" }) : undefined;
   const { value } = answer;
-  return value.tag === "CheckoutSuccess" ? { ok: true, value: value.result } : failed({ tag: "OrderRefused" });
+  if (value.tag === "CheckoutSuccess") return { ok: true, value: value.result };
+  return failed({ tag: "OrderRefused", result: value });
 }
 
 const longestSilence = 5000;
@@ -165,7 +176,7 @@ const longestSilence = 5000;
 async function send(
   env: PlacementEnv,
   request: PlacePhoneOrderRequest,
-  { id, work }: SentWork,
+  work: SentOrder,
   signal: AbortSignal,
 ): Promise<Placed> {
   const both = new AbortController();
@@ -176,21 +187,24 @@ async function send(
     return isSameDraft(draft, work.drafts[0] ?? null) ? { ok: true, value: order } : answer; // else of an attempt before
   }
   const outcome = await abortable(Promise.race([answer, shown()]), signal).finally(() => both.abort());
-  return outcome ?? failed({ tag: "Unanswered", arrival: followOnceShown(env, { id, work }, signal) });
+  return outcome ?? failed({ tag: "Unanswered" });
 }
 
 // Look, act
 
+type Payment = Pick<OrderInfo, "paymentMethod" | "vatId">;
+const isPaidAlike = (a: Payment, b: Payment): boolean => a.paymentMethod === b.paymentMethod && a.vatId === b.vatId;
 /**
- * What staff must know before they go on: a colleague has changed or split the order meanwhile, or how it is paid, which would
- * be undone; or has issued an invoice, which must change, too; or has finished it, so that nobody would collect any more money.
+ * What staff must know before they go on: a colleague has changed or split the order meanwhile, which would be undone; or has
+ * issued an invoice, which must change, too; or has finished it, so that nobody would collect any more money. Else how it is paid
+ * now: a colleague's word for that holds, unless staff have changed it as well, or it names sums.
  */
 async function changeSince(
   env: PlacementEnv,
   old: OrderInfo,
-  drafts: readonly OrderDraft[],
+  { drafts, wanted }: { readonly drafts: readonly OrderDraft[]; readonly wanted: Payment },
   signal: AbortSignal,
-): Promise<ChangeSince | "Unknown" | undefined> {
+): Promise<ChangeSince | "Unknown" | Payment> {
   const ids = toOrderCompoundId(old);
   const [kept, stored] = await Promise.all([
     env.backend.getOrderDraft(ids, signal),
@@ -204,29 +218,35 @@ async function changeSince(
   const because = (reason: PlainKey): ChangeSince => ({ reason, isLocked: obstacle !== undefined });
   if (obstacle) return because(obstacle);
   if (isArchived(now) && !isArchived(old)) return because("views.newOrder.orderFinished");
-  const { invoiceInfo, paymentMethod, vatId } = now;
-  const isSame = paymentMethod === old.paymentMethod && vatId === old.vatId && (!!old.invoiceInfo || !invoiceInfo);
-  return isSame && isOneOf(drafts, kept.value ?? null) ? undefined : because("views.newOrder.orderChanged");
+  const isPaymentClear = isPaidAlike(now, old) || (isPaidAlike(wanted, old) && now.paymentMethod !== "CashAndCard");
+  const isSame = isPaymentClear && (!!old.invoiceInfo || !now.invoiceInfo) && isOneOf(drafts, kept.value ?? null);
+  if (!isSame) return because("views.newOrder.orderChanged");
+  const { paymentMethod, vatId } = isPaidAlike(now, old) ? wanted : now;
+  return { paymentMethod, vatId };
 }
 
-/** Milliseconds before each look: another one's change may have been under way for long. */
-const looks = [2000, 6000, 22_000];
+/** Milliseconds: another one's change may have been under way for long. */
+const longestWatch = 120_000;
 /** Only the backend could keep two apart who accept at the same moment: whose change has gone must know, and the kitchen. */
 async function tellIfUndone(env: PlacementEnv, placed: OrderInfo, sent: SentOrder, signal: AbortSignal): Promise<void> {
-  const { backend, openMessageBox, timer } = env;
-  const { id: orderId, restaurantId } = placed;
+  const { openMessageBox, orderStore, timer } = env;
   const { drafts, old } = sent;
   const [own = null] = drafts;
   const found = drafts.at(-1) ?? null;
-  for (const pause of looks) {
-    await delay(timer, pause, signal);
-    const { isUndone } = await import("./editedOrder.ts");
-    const kept = await backend.getOrderDraft({ orderId, restaurantId }, signal);
+  const ids = toOrderCompoundId(placed);
+  const { isUndone } = await import("./editedOrder.ts");
+  const live = orderStore.order?.(placed.id);
+  for (let seen = placed.updatedAt; live;) {
+    const next = live.map((now) => (now && now.updatedAt > seen ? now.updatedAt : undefined));
+    const latest = await untilJust(next, signal);
+    const kept = await env.backend.getOrderDraft(ids, signal);
+    if (kept.ok) seen = latest;
+    else await delay(timer, 5000, signal);
     if (!kept.ok || !isUndone(found, own, kept.value ?? null)) continue;
     openMessageBox(orderMessage(placed, "views.newOrder.changeUndone"));
     // Whoever has sent another change prints it, unless that was an attempt of this very one.
     const isOwnAttempt = isOneOf(drafts.slice(1, -1), kept.value ?? null);
-    const stored = isOwnAttempt ? await storedOrder(env, { orderId, restaurantId }, signal) : undefined;
+    const stored = isOwnAttempt ? await storedOrder(env, ids, signal) : undefined;
     const left = stored?.ok ? stored.value : old;
     if (left) await printTicket(env, { ...sent, old: placed }, left, signal);
     return;
@@ -236,49 +256,63 @@ async function tellIfUndone(env: PlacementEnv, placed: OrderInfo, sent: SentOrde
 const patience = 10_000;
 /** So long the same draft in another window is the same order. */
 const aMoment = 60_000;
+interface Look {
+  readonly found?: PlacedOrder | undefined;
+  /** Without an order: it surely hasn't arrived. */
+  readonly isSure: boolean;
+}
 /** What has come of what was sent before. A new order that may still be under way is waited for. */
-async function arrivedOrder(
+async function lookForOrder(
   env: PlacementEnv,
-  { id, work }: SentWork,
-  draft: OrderDraft,
+  note: Note<SentOrder>,
+  { byItself, request }: Placement,
   signal: AbortSignal,
-): Promise<PlacedOrder | undefined> {
-  const { drafts, old, stage } = work;
-  const { since } = env.owedWork.placements.all().find((one) => one.id === id)!;
-  const age = Math.abs(env.now() - since);
-  const isAnswered = drafts.length === 0;
-  if (isAnswered && age > aMoment) return undefined;
+): Promise<Look> {
+  const { draft = null } = request.checkoutRequest;
+  const work = note.read();
+  const isAnswered = work?.drafts.length === 0;
+  if (!work || (isAnswered && note.age() > aMoment)) return { isSure: true };
+  const { old, stage } = work;
   const sent = isAnswered || old ? { ...work, drafts: [draft] } : work;
-  await env.orderStore.syncNow(signal);
-  const [found] = await shownOrders(env, sent, signal);
-  if (found || old || stage !== "Sent") return found;
-  return withTimeout(env.timer, patience - age, (inTime) => orderOnceShown(env, sent, inTime), signal);
+  const left = patience - note.age();
+  const sync = async (own: AbortSignal): Promise<boolean> => (await env.orderStore.syncNow(own)) !== false;
+  // The connection may have gone unnoticed. Who tries again soon needn't wait for its end.
+  const isUpToDate = await withTimeout(env.timer, byItself ? 5000 : patience, sync, signal);
+  const others = new Set<string>();
+  const [found] = await shownOrders(env, sent, signal, others);
+  if (found || old) return { found, isSure: true }; // an order that is there is asked for again before it changes
+  const isSure =
+    !!isUpToDate && candidates(sent, env.orderStore.allOrders.read()).every((one) => others.has(versionOf(one)));
+  if (stage !== "Sent") return { isSure };
+  return { found: await withTimeout(env.timer, left, (own) => orderOnceShown(env, sent, own), signal), isSure };
 }
 
-/** Gives nothing for an order that is there, but lacks what staff have changed since: the kitchen gets it before that. */
-async function placeInTurn(
+/** What the backend holds now: the order as staff want it, or why not. */
+async function lookAndSend(
   env: PlacementEnv,
-  { id, known, request }: Placement,
+  placement: Placement,
   note: Note<SentOrder>,
   signal: AbortSignal,
-): Promise<Placed | undefined> {
+): Promise<Placed> {
+  const { byItself, known, request } = placement;
   const { draft = null, restaurantId } = request.checkoutRequest;
-  const work = note.read();
-  const found = work && (await arrivedOrder(env, { id, work }, draft, signal));
+  const { found, isSure } = await lookForOrder(env, note, placement, signal);
   if (found && isSameDraft(found.draft, draft)) return { ok: true, value: found.order };
-  if (found && work.stage !== "Done") {
-    follow(env, { id, work }, { order: found.order, isAnswered: false });
-    return undefined;
-  }
-  // Another window's change of the same order is there, and not this one's own attempt.
-  const isAnothers = work?.stage === "Sent" && work.placedId !== undefined;
-  const { drafts, lastKnownId, old } = work?.drafts.length && !isAnothers ? work : known;
+  // It lacks what staff have changed since: the kitchen gets it before that.
+  if (found && note.read()?.stage !== "Done")
+    await follow(env, note, { order: found.order, isAnswered: false }, signal);
+
+  if (byItself && !found && !isSure) return failed({ tag: "Unanswered" });
+  if (byItself?.isDue === false) return failed({ tag: "NotSent" });
+  const work = note.read();
+  const { drafts, lastKnownId, old } = work?.drafts.length ? work : known;
   const cart = changesOf(draft).at(-1);
   /** Staff may have opened the order twice: what was sent from another cart of theirs isn't in this one. */
   const isSeen = (one: OrderDraft): boolean => !cart || one === drafts.at(-1) || changesOf(one).includes(cart);
-  const change = old && (await changeSince(env, old, drafts.filter(isSeen), signal));
-  if (change === "Unknown") return failed({ tag: "NotSent" }); // it might undo a colleague's
-  if (change) return failed({ tag: "OrderChanged", order: old, ...change });
+  const now =
+    old && (await changeSince(env, old, { drafts: drafts.filter(isSeen), wanted: request.checkoutRequest }, signal));
+  if (now === "Unknown") return failed({ tag: "NotSent" }); // it might undo a colleague's
+  if (now && "reason" in now) return failed({ tag: "OrderChanged", order: old, ...now });
   const wanted = old ? numbered(draft) : draft;
   const sent: SentOrder = {
     drafts: [wanted, ...drafts],
@@ -289,32 +323,45 @@ async function placeInTurn(
     stage: "Sent",
   };
   await note.write(sent);
-  const checkoutRequest = { ...request.checkoutRequest, draft: wanted };
-  const answer = await send(env, { ...request, checkoutRequest, existingOrderId: old?.id }, { id, work: sent }, signal);
-  if (answer.ok) await note.write({ ...sent, placedId: answer.value.id });
-  else await note.write(answer.error.tag === "Unanswered" ? { ...sent, stage: "Lost" } : work);
+  const checkoutRequest = { ...request.checkoutRequest, ...now, draft: wanted };
+  const answer = await send(env, { ...request, checkoutRequest, existingOrderId: old?.id }, sent, signal);
+  if (!answer.ok) await note.write(answer.error.tag === "Unanswered" ? { ...sent, stage: "Lost" } : work);
   return answer;
 }
 
-/** Places the order or changes it: once, whatever has become of an attempt before, and never over a colleague's change. */
-export async function placeOnce(env: PlacementEnv, placement: Placement, signal: AbortSignal): Promise<Placed> {
-  const { placements } = env.owedWork;
-  const { id, request } = placement;
-  const answer = await placements.inTurn(id, (note, inTurn) => placeInTurn(env, placement, note, inTurn), signal);
-  if (!answer) return placeOnce(env, placement, signal);
-  if (!answer.ok) return answer;
-  const { value: placed } = answer;
-  const work = placements.find(id);
-  if (!work) return answer; // a later change holds it
-  const isAnswered = !placement.isLeft?.();
-  follow(env, { id, work }, { order: placed, isAnswered, waiterPin: request.checkoutRequest.waiterPin });
-  if (work.old) startInBackground((later) => tellIfUndone(env, placed, work, later));
+/** What was sent before of the same order is in this change, but for what is still on its way: that will undo it. */
+function strikeOutHeld({ owedWork }: PlacementEnv, { id, request }: Placement, placed: OrderInfo): void {
+  const { placements } = owedWork;
   const isHeld = ({ drafts, old, stage }: SentOrder): boolean =>
     old?.id === placed.id &&
     (stage !== "Sent" || isSameDraft(drafts[0] ?? null, request.checkoutRequest.draft ?? null));
   for (const other of placements.all()) {
-    if (other.id === id || !isHeld(other.work)) continue; // one that is still on its way will undo this change
-    startInBackground((later) => placements.settle(other.id, () => {}, later)); // this change holds that one
+    if (other.id !== id && isHeld(other.work))
+      startInBackground((later) => placements.settle(other.id, () => {}, later));
   }
-  return answer;
 }
+
+/**
+ * Places the order or changes it: once, whatever has become of an attempt before, and never over a colleague's change. One turn
+ * leads from the accept to the ticket; staff needn't wait for its end.
+ */
+export const placeOnce = (env: PlacementEnv, placement: Placement, signal: AbortSignal): Promise<Placed> =>
+  new Promise((answer, fail) => {
+    const { id, request } = placement;
+    async function inTurn(note: Note<SentOrder>, running: AbortSignal): Promise<void> {
+      const placed = await lookAndSend(env, placement, note, running);
+      if (placed.ok) env.orderStore.addOrder(placed.value);
+      answer(placed);
+      if (!placed.ok) return;
+      const { value: order } = placed;
+      const sent = note.read()!;
+      if (sent.old)
+        startInBackground((later) =>
+          withTimeout(env.timer, longestWatch, (inTime) => tellIfUndone(env, order, sent, inTime), later),
+        );
+      strikeOutHeld(env, placement, order);
+      const found = { order, isAnswered: true, waiterPin: request.checkoutRequest.waiterPin };
+      await runLoggingFailure((own) => follow(env, note, found, own), running);
+    }
+    env.owedWork.placements.inTurn(id, inTurn, signal).catch(fail);
+  });

@@ -1,5 +1,3 @@
-import type { UTCTime } from "../../../core/utcTime.ts";
-import { startInBackground } from "../../../core/task.ts";
 import { delay } from "../../../core/timer.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
@@ -18,23 +16,29 @@ import { candidates, isOneOf, isSameDraft, shownOrders } from "./placedOrders.ts
 // may what colleagues have made of the two. Of a delivery or a payment that is there twice staff are told instead, and decide: a
 // colleague may have wanted just the same.
 
-type TwinsEnv = Pick<Session, "backend" | "now" | "openMessageBox" | "orderStore" | "owedWork" | "timer">;
+type TwinsEnv = Pick<Session, "backend" | "openMessageBox" | "orderStore" | "timer">;
 
+/** What the backend asks for before it cancels; the waiter's PIN is kept nowhere, and after a restart staff are told instead. */
+interface Sender {
+  /** Milliseconds since it was placed. */
+  readonly age: () => number;
+  readonly waiterPin: number | undefined;
+}
 const aMoment = 60_000;
 /** Milliseconds before each try. */
 const tries = [0, 2000, 8000];
 
-interface Twin {
-  readonly order: OrderInfo;
-  readonly since: UTCTime;
-  readonly waiterPin: number | undefined;
-}
-async function isCancelled(env: TwinsEnv, { order, since, waiterPin }: Twin, signal: AbortSignal): Promise<boolean> {
+async function isCancelled(
+  env: TwinsEnv,
+  order: OrderInfo,
+  { age, waiterPin }: Sender,
+  signal: AbortSignal,
+): Promise<boolean> {
   const ids = toOrderCompoundId(order);
   const reason = translateText("order.rejectReason.terminalProblem");
   for (const pause of tries) {
     if (pause > 0) await delay(env.timer, pause, signal);
-    if (env.now() - since > aMoment) return false;
+    if (age() > aMoment) return false;
     const answer = await env.backend.invalidateOrder({ ...ids, reason, waiterPin }, signal);
     if (answer.ok && answer.value.invalidation) return true;
     const stored = await storedOrder(env, ids, signal); // the answer may have been lost
@@ -51,13 +55,10 @@ export const orderMessage = ({ id, shortId = String(id) }: OrderInfo, key: Plain
 export const tellOfTwin = ({ openMessageBox }: Pick<Session, "openMessageBox">, order: OrderInfo): void =>
   openMessageBox(orderMessage(order, "views.newOrder.placedTwice"));
 
-async function cancelTwins(
-  env: TwinsEnv,
-  sent: SentOrder,
-  { since, waiterPin }: Omit<Twin, "order">,
-  signal: AbortSignal,
-): Promise<void> {
-  const { drafts, placedId } = sent;
+/** Of a new order that the browser has sent twice, one is left. */
+export async function leaveOne(env: TwinsEnv, sent: SentOrder, sender: Sender, signal: AbortSignal): Promise<void> {
+  const { drafts, lastKnownId, placedId = lastKnownId } = sent;
+  if (placedId <= lastKnownId) return; // only changed
   const [last = null] = drafts;
   const search = { ...sent, old: undefined, placedId: undefined };
   await env.orderStore.syncNow(signal);
@@ -66,34 +67,6 @@ async function cancelTwins(
   if (!all.some(({ draft, order }) => order.id === placedId && isSameDraft(last, draft))) return;
   for (const { draft, order } of all) {
     if (order.id === placedId || !isOneOf(drafts, draft)) continue;
-    if (!(await isCancelled(env, { order, since, waiterPin }, signal))) tellOfTwin(env, order);
+    if (!(await isCancelled(env, order, sender, signal))) tellOfTwin(env, order);
   }
 }
-
-/** The waiter's PIN is kept nowhere: without it the backend may refuse, and staff are told. */
-function settleTwins(env: TwinsEnv, id: string, waiterPin?: number): void {
-  const { twins } = env.owedWork;
-  startInBackground((signal) =>
-    twins.settle(
-      id,
-      (sent, running) => {
-        const { since } = twins.all().find((one) => one.id === id)!;
-        return cancelTwins(env, sent, { since, waiterPin }, running);
-      },
-      signal,
-    ),
-  );
-}
-
-/** Of a new order that the browser has sent twice, one is left, also when the program is closed in between. */
-export async function leaveOne(
-  env: TwinsEnv,
-  { id, sent, waiterPin }: { readonly id: string; readonly sent: SentOrder; readonly waiterPin: number | undefined },
-  signal: AbortSignal,
-): Promise<void> {
-  if (sent.placedId === undefined || sent.placedId <= sent.lastKnownId) return; // only changed
-  await env.owedWork.twins.inTurn(id, (note) => note.write(sent), signal);
-  settleTwins(env, id, waiterPin);
-}
-/** For the start of the program. */
-export const resumeTwins = (env: TwinsEnv): void => env.owedWork.twins.forEachLeft(({ id }) => settleTwins(env, id));

@@ -28,7 +28,6 @@ import {
   build,
   byId,
   dialogOpened,
-  enter,
   find,
   inputOf,
   lines,
@@ -36,7 +35,6 @@ import {
   press,
   pressId,
   texts,
-  wait,
 } from "../../../ui/testPage.fixture.ts";
 import { dishKey, usualMenu } from "../../cart/cart.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
@@ -157,6 +155,7 @@ function open(
         changeDineInLocation: () => {},
         isLeft: () => isLeft,
         exit: () => {},
+        openTill: () => done.push("back to it"),
         newOrderWithRestaurantId: (id) => done.push(id),
         orderSubmitted: ({ id }) => done.push(`order ${id}`),
       }),
@@ -191,8 +190,11 @@ const choose = (section: "asap" | "specific") => pick(section).then(noDialog);
 test("after a time that the restaurant refuses, staff choose another", async () => {
   const { done } = open(takeaway);
   pressId("NewOrder.accept");
-  await choose("specific");
+  await pick("specific");
   await vi.waitFor(() => expect(done).toEqual(["CheckoutFailure"]));
+  expect((await dialogOpened()).innerText).toContain("Order outside");
+  pressId("DiagnosticsDialog.close");
+  await noDialog();
   pressId("NewOrder.accept");
   await choose("asap");
   await vi.waitFor(() => expect(done).toEqual(["CheckoutFailure", "CheckoutSuccess", "order 8"]));
@@ -222,86 +224,78 @@ test("whose account has become a shared one since the program started is asked f
 
 const noAnswer: unknown = expect.stringContaining("No answer");
 
-test("an order whose answer got lost isn't placed again, whatever staff and the menu change meanwhile", async () => {
-  const { allOrders, done, held, menus } = open(takeaway);
+test.each([
+  ["leads to it", false, true, ["new", noAnswer, "order 8"], []],
+  ["that was left says nothing of it", true, true, ["new"], []],
+  ["that was left tells when it isn't there", true, false, expect.arrayContaining(["new"]), ["512100201"]],
+])("once an order whose answer got lost is there, the page %s", async (_, isLeft, isThere, expected, told) => {
+  const { allOrders, clock, done, held, leave, messages } = open(takeaway);
   held.losesAnswers = true;
   pressId("NewOrder.accept");
   await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual(["new", noAnswer]));
-  enter(inputOf("NewOrder.customer.fullName"), "Ela");
-  allOrders.write([{ ...unbilled, restaurantId: sampleRestaurantId }]);
-  menus.write(new Map([[sampleRestaurantId, { ...usualMenu, promotions: new SortedMap(PromotionId) }]]));
-  await wait(50);
-  pressId("NewOrder.accept");
-  await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual(["new", noAnswer, 8, noAnswer, "order 8"]));
+  await vi.waitFor(() => expect(done).toEqual(["new"]));
+  if (isLeft) leave();
+  else await clock.pass(2999);
+  if (isThere) allOrders.write([{ ...unbilled, restaurantId: sampleRestaurantId }]);
+  for (let i = 0; i < 25; i++) await clock.pass(3000);
+  expect(done).toEqual(expected);
+  expect(messages.map(({ title }) => title)).toEqual(told);
 });
 
 test.each([
-  ["leads to it", false, true, "order 8"],
-  ["that was left says nothing of it", true, true, undefined],
-  ["that was left tells when it isn't there", true, false, expect.stringContaining("unsuccessful")],
-])("once an order whose answer got lost is there, the page %s", async (_, isLeft, isThere, next) => {
-  const { allOrders, clock, done, held, leave } = open(takeaway);
-  held.losesAnswers = true;
-  pressId("NewOrder.accept");
-  await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual(["new", noAnswer]));
-  if (isLeft) leave();
-  if (isThere) allOrders.write([{ ...unbilled, restaurantId: sampleRestaurantId }]);
-  await clock.pass(5000);
-  await wait(20);
-  expect(done[2]).toEqual(next);
-});
-
-test("an accepted order that didn't arrive can be sent again though the next customer's is in the till", async () => {
-  const { clock, done, held, leave, messages, userStorage } = open(takeaway);
-  held.losesAnswers = true;
-  pressId("NewOrder.accept");
-  await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual(["new", noAnswer]));
-  leave();
-  userStorage.removeRawItem(userItems.draftOrder.key);
-  await clock.pass(5000);
-  await vi.waitFor(() => expect(messages).toMatchObject([{ title: "512100201" }]));
-  held.losesAnswers = false;
-  messages[0]!.mAction!.action();
-  await clock.pass(10_000);
-  await vi.waitFor(() => expect(done).toEqual(["new", noAnswer, "CheckoutSuccess"]));
-});
-
-test("what was added to a placed order and didn't arrive can be sent again by those who have gone on", async () => {
-  const { clock, done, held, leave, messages } = open(change);
-  await vi.waitFor(() => pressId("NewOrder.accept"));
+  ["a new order", takeaway],
+  ["what was added to a placed one", change],
+])("%s goes out by itself once the network is back, also for those who have gone on", async (_, mode) => {
+  const { clock, done, held, leave, userStorage } = open(mode);
+  await vi.waitFor(() => byId("NewOrder.accept"));
   const { draft } = held;
   held.losesAnswers = true;
-  await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual([8, noAnswer]));
-  held.draft = draft; // it hasn't arrived
-  leave();
-  await clock.pass(5000);
-  await vi.waitFor(() =>
-    expect(messages).toMatchObject([{ title: expect.stringContaining("Order number") as string }]),
-  );
-  held.losesAnswers = false;
-  messages[0]!.mAction!.action();
-  await clock.pass(10_000);
-  await vi.waitFor(() => expect(done).toEqual([8, noAnswer, "CheckoutSuccess"]));
-});
-
-test("a dish that was added after a lost answer waits for those who were led away meanwhile", async () => {
-  const { allOrders, clock, done, held, leave, userStorage: storage } = open(takeaway);
-  held.losesAnswers = true;
   pressId("NewOrder.accept");
   await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual(["new", noAnswer]));
+  await vi.waitFor(() => expect(done).toHaveLength(1));
+  held.draft = draft; // it hasn't arrived
+  leave();
+  expect(userStorage.getRawItem(userItems[mode === change ? "editedOrder" : "draftOrder"].key)).toBe(undefined);
+  held.losesAnswers = false;
+  await clock.pass(3000);
+  await vi.waitFor(() => expect(done.slice(1)).toEqual(["CheckoutSuccess"]));
+});
+
+test("who leaves an order before they are asked for its time reads that it hasn't been sent", async () => {
+  const { done, held, leave, messages } = open(takeaway);
+  held.checked = new Promise(() => {});
+  pressId("NewOrder.accept");
+  leave();
+  expect(messages).toMatchObject([{ title: "512100201", message: "The order hasn't been sent." }]);
+  messages[0]!.closed!();
+  expect(done).toEqual(["back to it"]);
+});
+
+test("an order that can't be sent comes back to the till; the next guest's dishes wait meanwhile", async () => {
+  const at = (number: number): NewOrderInitMode => ({ tag: "InitNewDineInOrder", ...tableMode(number) });
+  const { clock, done, held, leave, messages, userStorage: storage } = open(at(4));
+  await dialogOpened();
+  pressId("EnteredForOthers.accept");
+  await noDialog();
+  held.losesAnswers = true;
+  pressId("NewOrder.accept");
+  leave();
+  const next = open(at(5), { storage });
+  expect(dishNames()).toEqual([]);
   press(".tilesmenu__products .tilesgrid__tile");
   const chosen = dishNames();
-  allOrders.write([{ ...unbilled, restaurantId: sampleRestaurantId }]);
-  leave();
-  await clock.pass(5000);
-  open(takeaway, { storage });
-  expect([dishNames(), chosen.length]).toEqual([chosen, 2]);
+  for (let i = 0; i < 25; i++) await clock.pass(3000);
+  expect(messages).toMatchObject([{ title: "Table 4, 512100201", message: "The order hasn't been sent." }]);
+  next.leave();
+  messages[0]!.closed!();
+  expect(done.at(-1)).toBe("back to it");
+  const again = open(at(4), { storage });
+  expect(dishNames()).toEqual(["Tiramisu"]);
+  pressId("NewOrder.accept");
+  await vi.waitFor(() => expect(again.done).toEqual(["CheckoutSuccess", "order 8"]));
+  again.leave();
+  open(at(5), { storage });
+  expect([chosen.length, dishNames()]).toEqual([1, chosen]);
 });
 
 test("what a colleague changes while staff are asked for the time isn't undone", async () => {
@@ -472,17 +466,14 @@ test("what was accepted before a banner led away isn't there to be accepted agai
 
 test("an order that was accepted at another table than its dishes were entered for leaves nothing in the till", async () => {
   const at = (number: number): NewOrderInitMode => ({ tag: "InitNewDineInOrder", ...tableMode(number) });
-  const { allOrders, clock, done, held, leave, userStorage } = open(at(6));
+  const { done, leave, userStorage } = open(at(6));
   const question = await dialogOpened();
   question.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
   await noDialog();
-  held.losesAnswers = true;
   pressId("NewOrder.accept");
-  await vi.waitFor(() => expect(done).toEqual(["new", noAnswer]));
   leave();
-  allOrders.write([{ ...unbilled, restaurantId: sampleRestaurantId }]);
-  await clock.pass(5000);
-  await vi.waitFor(() => expect(userStorage.getRawItem(userItems.draftOrder.key)).toBe(undefined));
+  await vi.waitFor(() => expect(done).toEqual(["CheckoutSuccess"]));
+  expect(userStorage.getRawItem(userItems.draftOrder.key)).toBe(undefined);
 });
 
 test("staff read that a dish of a placed order has left the menu before they accept its change", async () => {

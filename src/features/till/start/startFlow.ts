@@ -219,10 +219,7 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
   const storage = opened?.storage ?? userStorage;
   const draft = openDraft(storage);
   let end = opened?.leave;
-  onCleanup(() => {
-    draft.leave();
-    (env.isLeft() ? end : opened?.pause)?.();
-  });
+  onCleanup(() => (env.isLeft() ? end : opened?.pause)?.());
   // A banner, a call or a notification leads staff away for a moment: they come back, and go on with the dishes.
   subscribeEvent(() => (end = undefined), env.globalInfo.ledAway);
   const isBusy = newRef(false);
