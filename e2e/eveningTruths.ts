@@ -31,8 +31,9 @@ export interface Evening {
   readonly totals: Map<OrderId, Set<Money>>;
 }
 
+/** Also that a question waits for whoever has left before it could be asked. */
 const complaint =
-  /already|no answer|again|error|fail|somebody|unsuccess|not |nothing|n't|no longer|is over|taken|unexpected/i;
+  /: Print receipt\?|already|no answer|again|error|fail|somebody|unsuccess|not |nothing|n't|no longer|is over|taken|unexpected/i;
 /** Whoever wanted something else of the order reads so that nothing has come of it. */
 const archived = "The order has been moved to archive";
 /** The till looks for twenty seconds whether an order has arrived whose answer was lost. */

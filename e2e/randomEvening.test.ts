@@ -4,7 +4,7 @@ import { faultTexts, noFaults } from "../sim/printers/device.ts";
 import type { Faults } from "../sim/printers/device.ts";
 import { startElzabPrinter } from "../sim/printers/elzab.ts";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
-import { addRule, ruleText } from "../sim/rules.ts";
+import { addRule, pause, ruleText } from "../sim/rules.ts";
 import type { Rule } from "../sim/rules.ts";
 import { drinks, pizzas, sampleRestaurantId } from "../sim/sampleIds.ts";
 import { commands } from "../sim/subjects.ts";
@@ -27,7 +27,6 @@ import type { Terminals } from "./terminal.ts";
 
 /** `npm test` plays a short one. */
 const rounds = process.env["EVENINGS"] === undefined ? 4 : 8;
-const pause = (ms: number): Promise<void> => new Promise((resolve) => void setTimeout(resolve, ms));
 
 function two(dice: Dice, people: readonly Person[]): readonly Person[] {
   const one = pick(dice, people);
@@ -146,6 +145,8 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
     newOrder(world, round);
     for (let i = 0; i < 4; i++) addRule(world, { on: pick(dice, writes), times: 1, ...pick(dice, mishaps) });
     addRule(world, { on: pick(dice, ["Orders", "Deliveries", "getStateUpdate"]), times: 3, delay: 2000 });
+    const { random } = throwNew(dice);
+    addRule(world, { on: "*", answerDelay: () => (random() < 0.3 ? 300 + 3200 * random() : 0) });
     const printer = dice.random() < 0.3 ? pick(dice, printers) : undefined;
     const defect = { ...noFaults, ...(printer && pick(dice, defects)) };
     await printer?.setFaults(defect);
@@ -167,7 +168,7 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
 
   say("The last guests have gone");
   for (const { page } of everybody) page.setDefaultTimeout(20_000);
-  await pause(2000); // what was pressed last asks or answers
+  await pause(6000); // what was pressed last asks or answers, perhaps late
   await Promise.all(everybody.map((one) => clearScreen(evening, one, true)));
   for (const [driver, { balance }] of world.driverAccounts.entries()) {
     if (balance < 0) await together(evening, dice, [staff.manager, staff.manager2], account, driver);

@@ -2,7 +2,7 @@ import type { ServerResponse } from "node:http";
 import type { Method } from "../src/backend/methods.ts";
 import { decodeJsonValue } from "../src/core/jsonText.ts";
 import type { Json } from "../src/core/schema.ts";
-import { takeRules } from "./rules.ts";
+import { pause, takeRules } from "./rules.ts";
 import { RpcRefusal, ServiceRefusal } from "./subject.ts";
 import type { Caller, Reply, Visitor } from "./subject.ts";
 import { recordCall } from "./world.ts";
@@ -28,7 +28,8 @@ export async function underRules(
   { refusal, result }: Wording,
   answer: () => Promise<Reply>,
 ): Promise<Reply | undefined> {
-  const { fail, answer: given } = (await takeRules(world, [call.name, ...otherNames], call.staff)) ?? {};
+  const names = [call.name, ...otherNames];
+  const { fail, answer: given, answerDelay } = await takeRules(world, names, call.staff);
   if (fail === "unreachable") {
     call.outcome = "unreachable";
     return undefined;
@@ -45,9 +46,10 @@ export async function underRules(
     call.outcome = "answered by a rule";
     return result(given.json);
   }
-  const reply = await answer();
-  if (fail === undefined) return reply;
-  if (fail === "repeated") return answer();
+  let reply = await answer();
+  if (fail === "repeated") reply = await answer();
+  if (answerDelay > 0) await pause(answerDelay);
+  if (fail !== "answerLost") return reply;
   call.outcome = `${call.outcome}, but the answer was lost`;
   return { stream: breakOff };
 }

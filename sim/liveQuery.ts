@@ -52,7 +52,7 @@ async function deliver(
   { value, version }: News,
 ): Promise<void> {
   const { id, query } = subscription;
-  const { fail, answer } = (await takeRules(world, [query], staff.name)) ?? {};
+  const { fail, answer } = await takeRules(world, [query], staff.name);
   if (connection.subscriptions.get(id) !== subscription) return; // it ended, or began anew
   if (fail === "unreachable") return connection.socket.close();
   if (fail !== undefined && fail !== "answerLost" && fail !== "repeated") {

@@ -13,6 +13,8 @@ export interface Rule {
   /** An operation, its wire name, a live query, the last part of a path, or "*". */
   readonly on: string;
   readonly delay: number;
+  /** How many milliseconds late the answer comes after what the call does; asked anew for each call. */
+  readonly answerDelay: (() => number) | undefined;
   /** Holds it back first, however long that takes. */
   readonly until: Promise<unknown> | undefined;
   readonly fail: Fault | undefined;
@@ -24,21 +26,22 @@ export interface Rule {
   times: number | undefined;
 }
 
-type Treatment = Pick<Rule, "fail" | "answer">;
+interface Treatment extends Pick<Rule, "fail" | "answer"> {
+  readonly answerDelay: number;
+}
 interface Ruled {
   readonly rules: Rule[];
 }
 
-/** Uses up the rules for a call and waits as long as they all say; gives the first fault or answer. */
-export async function takeRules(
-  world: Ruled,
-  names: readonly string[],
-  staff: string | undefined,
-): Promise<Treatment | undefined> {
+export const pause = (milliseconds: number): Promise<void> =>
+  new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/** Uses up the rules for a call and waits as long as they all say; gives the first fault or answer, and how late that is. */
+export async function takeRules(world: Ruled, names: readonly string[], staff: string | undefined): Promise<Treatment> {
   const holds = (rule: Rule): boolean =>
     (rule.on === "*" || names.includes(rule.on)) && (rule.staff === undefined || rule.staff === staff);
   const waits: Rule[] = [];
-  let treatment: Treatment | undefined;
+  let treatment: Rule | undefined;
   for (const rule of world.rules.filter(holds)) {
     const decides = rule.fail !== undefined || rule.answer !== undefined;
     if (decides && treatment) continue;
@@ -48,9 +51,10 @@ export async function takeRules(
   }
   for (const { until, delay } of waits) {
     await until;
-    if (delay > 0) await new Promise((resolve) => setTimeout(resolve, delay));
+    if (delay > 0) await pause(delay);
   }
-  return treatment;
+  const answerDelay = waits.reduce((sum, rule) => sum + (rule.answerDelay?.() ?? 0), 0);
+  return { fail: treatment?.fail, answer: treatment?.answer, answerDelay };
 }
 
 type NewRule = Partial<Omit<Rule, "number">> & Pick<Rule, "on">;
@@ -58,6 +62,7 @@ export function addRule(world: Ruled, rule: NewRule): Rule {
   const number = (world.rules.at(-1)?.number ?? 0) + 1;
   const nothing = {
     delay: 0,
+    answerDelay: undefined,
     until: undefined,
     fail: undefined,
     answer: undefined,
@@ -89,10 +94,11 @@ export function parseFault(json: Json): Fault | undefined {
   return typeof code === "number" && typeof message === "string" ? { code, message } : undefined;
 }
 
-export function ruleText({ on, delay, until, fail, answer, staff, times }: Rule): string {
+export function ruleText({ on, delay, answerDelay, until, fail, answer, staff, times }: Rule): string {
   const parts = [
     until && "held back",
     delay > 0 && `${delay} ms later`,
+    answerDelay && "answers come late",
     fail !== undefined && `fails: ${typeof fail === "object" ? `RPC error ${fail.code} ${fail.message}` : fail}`,
     answer && `answers ${JSON.stringify(answer.json)}`,
     staff !== undefined && `only for ${staff}`,

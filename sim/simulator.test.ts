@@ -262,6 +262,16 @@ describe("rules", () => {
     }
     expect(world.calls.map(({ name, staff }) => `${name} ${staff}`)).toEqual(Array(5).fill("confirmOrder manager"));
   });
+  test("can hold back the answer to what has been done already", async () => {
+    const token = await logIn("1001");
+    const order = place();
+    addRule(simulator.world, { on: "confirmOrder", times: 1, answerDelay: () => 300 });
+    const answer = vi.fn<() => void>();
+    const answered = call(token, "ConfirmOrderRequest", decision(order)).then(answer);
+    await expect.poll(() => simulator.world.orders.get(order.id)?.confirmation).toBeDefined();
+    expect(answer).not.toHaveBeenCalled();
+    await answered;
+  });
   test("hold for one person only, and can make a call late", async () => {
     const [manager, cook] = [await logIn("1001"), await logIn("1003")];
     expect(await command("rule", { on: "getMyPIN", delay: 60, staff: "cook" })).toHaveProperty("0", 200);

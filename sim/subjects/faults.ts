@@ -25,20 +25,23 @@ export const faults: Subject = {
       {
         on: textField("*"),
         delay: optionalNumberField,
+        answerDelay: optionalNumberField,
         fail: jsonField,
         answer: jsonField,
         times: optionalNumberField,
         staff: textField(),
       },
-      (world, { on, delay, fail, answer, times, staff }) => {
+      (world, { on, delay, answerDelay, fail, answer, times, staff }) => {
         const fault = fail && parseFault(fail.json);
         if (fail && fault === undefined)
           refuse('fail: "unreachable", "answerLost", "repeated", a status, or { "code", "message" }');
         // A rule that says nothing makes calls slow.
-        const milliseconds = delay ?? (fault === undefined && answer === undefined ? 2000 : 0);
-        return ruleText(
-          addRule(world, { on, delay: milliseconds, fail: fault, answer, times, staff: staff || undefined }),
-        );
+        const saysNothing = [fault, answer, answerDelay].every((one) => one === undefined);
+        const waits = {
+          delay: delay ?? (saysNothing ? 2000 : 0),
+          answerDelay: answerDelay === undefined ? undefined : () => answerDelay,
+        };
+        return ruleText(addRule(world, { on, ...waits, fail: fault, answer, times, staff: staff || undefined }));
       },
     ),
     reset: command("The world starts anew", {}, (world) => {
