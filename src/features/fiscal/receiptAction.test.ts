@@ -381,12 +381,13 @@ test("while the backend can't be told of a receipt, the printer prints the next 
     isAway && !request.receiptInfo?.preparedOnly
       ? outside(() => ({ ok: false, error: "Unreachable" }), 10 * second)
       : backend.setOrderReceiptInfo(request, running);
-  const { press } = receiptOf("posnet", order, {}, { backend: { ...backend, setOrderReceiptInfo } });
+  const around = { backend: { ...backend, setOrderReceiptInfo }, terminal: newTerminal() };
   const begun = nowUTCTime();
-  expect(await press()).toBeUndefined();
+  expect(await receiptOf("posnet", order, {}, around).press()).toBeUndefined();
   expect(await receiptOf("posnet", newOrder()).press()).toBeUndefined();
   expect(await receiptOf("posnet", newOrder(), { mOrderId: undefined }).press()).toBeUndefined();
   expect([nowUTCTime() - begun < 2 * second, known(order)?.preparedOnly]).toEqual([true, true]);
+  expect((await receiptOf("posnet", order, {}, around).press())?.message).toMatch(already);
   isAway = false;
   await passTime(30 * second);
   expect(known(order)?.preparedOnly).toBe(false);
@@ -494,6 +495,18 @@ test("another terminal takes over what was announced only once that can't be pri
   await deviceOf("novitus").setFaults({});
   first.close();
   expect(await messageAt(true)).toBeUndefined();
+});
+
+test("who waits three minutes, as the message says, gets the receipt that another terminal couldn't print", async () => {
+  const order = newOrder();
+  const [here, there] = [receiptOf("novitus", order), receiptOf("posnet", order)]; // neither knows of the other
+  await deviceOf("posnet").setFaults({ refuse: { command: "trline", code: 2000 }, times: 1 });
+  expect((await there.press())?.title).toBe(refused);
+  expect((await here.press())?.message).toMatch(elsewhere);
+  expect((await here.press())?.message).toMatch(elsewhere);
+  await passTime(200 * second);
+  expect(await here.press()).toBeUndefined();
+  expect(printed("novitus", order)).toHaveLength(1);
 });
 
 test("a second window asks before it prints again, and so does the first one after that", async () => {

@@ -2,11 +2,11 @@ import { traceJsonValue } from "../../core/pageHooks.ts";
 import { startInBackground } from "../../core/task.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import { generateUUID } from "../../core/uuid.ts";
+import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
 import { encodeFiscalReceipt } from "../../model/fiscal/fiscalReceipt.ts";
 import type { FiscalReceipt, ReceiptDiscountMode } from "../../model/fiscal/fiscalReceipt.ts";
-import { receiptByNumber } from "../../model/fiscal/owedReceipt.ts";
-import type { OpenReceipt, OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
+import type { OpenReceipt, OwedReceipt, ReceiptState } from "../../model/fiscal/owedReceipt.ts";
 import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { ReceiptInfo, ReceiptType } from "../../model/orders/sideRecords.ts";
 import type {
@@ -17,10 +17,12 @@ import type {
   IssuedReceipt,
   ReceiptDevice,
 } from "../../printers/driver.ts";
-import { failureOf, OnHold, Refusal, UnclearOutcome } from "../../printers/outcome.ts";
+import { failureOf, Refusal } from "../../printers/outcome.ts";
 import type { Note } from "../../stores/owedWork.ts";
 import { announceReceipt } from "./receiptOnServer.ts";
-import { confirmReceipt, resumeReceipt, whereToLook } from "./resumeReceipts.ts";
+import { afterAnswer, afterFailure, afterNumber, mayBeOut } from "./receiptSteps.ts";
+import type { Answer } from "./receiptSteps.ts";
+import { resumeReceipt, whereToLook } from "./resumeReceipts.ts";
 import type { OwedReceiptsEnv } from "./resumeReceipts.ts";
 
 export interface PrintableReceipt {
@@ -42,10 +44,10 @@ interface Run<Link> extends FiscalDevice<Link> {
   readonly note: Note<OwedReceipt>;
   readonly signal: AbortSignal;
 }
-interface Issue extends Pick<OwedReceipt, "receiptInfo"> {
-  readonly shown?: (() => void) | undefined;
-  /** What has gone wrong since. */
+/** What has come of printing; the receipt's state tells the rest. */
+interface Attempt {
   readonly failure?: unknown;
+  readonly shown?: (() => void) | undefined;
 }
 const log = (error: unknown): void => console.error(error);
 
@@ -76,16 +78,16 @@ function sale<Link>(env: OwedReceiptsEnv, printable: PrintableReceipt, device: R
   const id = `${order?.orderId ?? generateUUID()}`;
   const openDrawer = printable.openCashDrawer ? device.openDrawer : undefined; // one that fails takes nothing back
   const { openReceipts, receipts } = env.owedWork;
-  /** The print about which staff have been asked: by trying again they say that nothing has come out. */
-  let asked: UTCTime | undefined;
-  /** They have seen it. */
-  let isConfirmed = false;
-  /** They know that another terminal may have printed it: by trying again they say that it hasn't come out there. */
+  /** What staff say to the last question by trying again, or by what they have chosen. */
+  let answer: Answer | undefined;
+  /** They know that another terminal has announced a receipt: by trying again they say that it hasn't come out there. */
   let isAsked = reprint;
   let isOver = false;
-  const already = (): Refusal => new Refusal(device.reserveFailed(translateText("receipt.error.alreadyPrinted")));
+  const refusal = (key: PlainKey): Refusal => new Refusal(device.reserveFailed(translateText(key)));
 
-  function question(failure: unknown, { receiptInfo: { printedAt } }: OwedReceipt): Refusal {
+  /** Asks staff whether the receipt is out. */
+  function question(failure: unknown, { receiptInfo: { printedAt }, state }: OwedReceipt): Refusal {
+    answer = state.tag === "InDoubt" ? { isOut: false, printedAt } : undefined; // else the device may tell next time
     const { title, error } = failure === undefined ? { title: "", error: "" } : failureOf(failure);
     return new Refusal({
       title: translateText("receipt.error.perhapsPrinted"),
@@ -95,8 +97,7 @@ function sale<Link>(env: OwedReceiptsEnv, printable: PrintableReceipt, device: R
         label: translateText("receipt.action.confirmPrinted"),
         testId: "Fiscalization.confirmPrinted",
         choose() {
-          isConfirmed = true;
-          startInBackground((later) => confirmReceipt(env, id, printedAt, later));
+          answer = { isOut: true, printedAt };
         },
       },
     });
@@ -110,105 +111,114 @@ function sale<Link>(env: OwedReceiptsEnv, printable: PrintableReceipt, device: R
   ): Promise<string | undefined> {
     const lastNumber = await lastNumberOf(device, link);
     const begun = note.read();
-    if (begun) await note.write(receiptByNumber(begun, lastNumber, hasStood));
+    if (begun) await note.write(afterNumber(begun, lastNumber, hasStood));
     await openReceipts.inTurn(address, clearOpen(device, link, lastNumber), signal);
     return lastNumber;
   }
+
+  /** What is noted of a new print; the backend may still have one before it. */
+  const newNote = ({ total }: FiscalReceipt, printedAt: UTCTime, before: OwedReceipt | undefined): OwedReceipt => ({
+    announced: [...(before?.announced ?? []), printedAt],
+    receiptInfo: {
+      number: undefined,
+      preparedOnly: false,
+      printedAt,
+      printerType: device.printerType,
+      receiptType: printable.receiptType,
+      total,
+      url: undefined,
+    },
+    restaurantId: order?.restaurantId,
+    retry: reprint,
+    state: { tag: "Announced" },
+  });
 
   async function print(run: Run<Link>, link: Link, numberBefore: string | undefined) {
     const { address, note, signal, updateStatus } = run;
     let receipt = printable.mkReceipt(device.discounts);
     await device.refuseAhead?.(link, receipt);
-    let owed: OwedReceipt = {
-      announced: note.read()?.announced ?? [],
-      numberBefore,
-      receiptInfo: {
-        number: undefined,
-        preparedOnly: false,
-        printedAt: env.now(),
-        printerType: device.printerType,
-        receiptType: printable.receiptType,
-        total: receipt.total,
-        url: undefined,
-      },
-      restaurantId: order?.restaurantId,
-      retry: reprint,
-      stage: "Announced",
-    };
+    let owed = newNote(receipt, env.now(), note.read());
     const write = (changes: Partial<OwedReceipt>): Promise<void> => note.write((owed = { ...owed, ...changes }));
     if (order) {
       updateStatus(translateText("receipt.progress.verifyingWithServer"));
-      const { announced, receiptInfo } = owed;
-      await write({ announced: [...announced, receiptInfo.printedAt] });
-      const stored = await announceReceipt(env, { announced, isAsked, order, receiptInfo }, signal);
-      isAsked ||= !stored.ok && stored.error === "receipt.error.printedElsewhere";
-      if (!stored.ok) throw new Refusal(device.reserveFailed(translateText(stored.error)));
+      await note.write(owed);
+      const stored = await announceReceipt(env, order, owed, isAsked, signal);
+      if (!stored.ok) {
+        isAsked ||= stored.error === "receipt.error.printedElsewhere";
+        throw refusal(stored.error);
+      }
       receipt = printable.mkReceipt(device.discounts, stored.value);
-      const known = stored.value?.receiptInfo?.printedAt ?? receiptInfo.printedAt;
-      await write({ announced: [...owed.announced, known], receiptInfo: { ...receiptInfo, total: receipt.total } });
+      const { printedAt } = stored.value?.receiptInfo ?? owed.receiptInfo;
+      const receiptInfo = { ...owed.receiptInfo, total: receipt.total };
+      await write({ announced: [...owed.announced, printedAt], receiptInfo });
     }
     traceJsonValue("receipt", encodeFiscalReceipt(receipt));
     if (device.cancelOpen) await openReceipts.inTurn(address, (open) => open.write({ numberBefore }), signal);
     updateStatus(translateText("receipt.progress.printing"));
+    const closing: ReceiptState = numberBefore === undefined ? { tag: "InDoubt" } : { tag: "Closing", numberBefore };
+    const issued = (known?: IssuedReceipt): Promise<void> =>
+      write({ receiptInfo: { ...owed.receiptInfo, ...known }, state: { tag: "Issued", numberBefore } });
     try {
-      const issued = (known?: IssuedReceipt): Promise<void> =>
-        write({ receiptInfo: { ...owed.receiptInfo, ...known }, stage: "Issued" });
-      const { shown, ...known } = await device.print(link, receipt, {
-        closing: () => write({ stage: "Closing" }),
-        issued,
-      });
+      const progress = { closing: () => write({ state: closing }), issued };
+      const { shown, ...known } = await device.print(link, receipt, progress);
       await issued(known);
       await openReceipts.settle(address, () => {}, signal);
       return shown;
     } catch (error) {
-      const isRefused = error instanceof Refusal && !(error instanceof UnclearOutcome);
-      if (isRefused && owed.stage === "Closing") await write({ stage: "Announced" });
-      if (error instanceof OnHold) await write({ numberBefore: undefined });
+      const failed = afterFailure(owed, error);
+      if (failed !== owed) await write(failed);
       throw error;
     }
   }
 
-  /** All that needs the device. Ends once the receipt is out. */
-  async function issue(run: Run<Link>): Promise<Issue> {
+  /** Prints the receipt, unless it may be out, and looks what has become of it; over a second connection should one break. */
+  async function attempt(run: Run<Link>): Promise<Attempt> {
     const { address, connect, note } = run;
-    const begun = note.read();
-    if (begun?.stage === "Issued") {
-      if (!isConfirmed) throw already();
-      if (openDrawer) await connect(openDrawer).catch(log);
-      return begun;
-    }
-    if (begun && begun.receiptInfo.printedAt === asked) await note.write({ ...begun, stage: "Announced" });
-
     let shown: (() => void) | undefined;
     let failure: unknown;
     try {
       await connect(async (link) => {
         const lastNumber = await look(run, link, false);
-        if (note.read()?.stage === "Closing") return;
+        if (mayBeOut(note.read())) return;
         try {
           shown = await print(run, link, lastNumber);
         } catch (error) {
           failure = error;
           await look(run, link, true);
         }
-        if (note.read()?.stage === "Issued") await openDrawer?.(link).catch(log);
+        if (note.read()?.state.tag === "Issued") await openDrawer?.(link).catch(log);
       });
     } catch (error) {
       failure ??= error;
-      const isCutShort = note.read()?.stage === "Closing" || openReceipts.find(address);
+      const isCutShort = mayBeOut(note.read()) || openReceipts.find(address);
       if (isCutShort) await connect((link) => look(run, link, false)).catch(log);
     }
+    return { failure, shown };
+  }
+
+  /** All that needs the device. Ends once the receipt is out. */
+  async function issue(run: Run<Link>): Promise<Attempt & Pick<OwedReceipt, "receiptInfo">> {
+    const { connect, note } = run;
+    if (note.read()?.state.tag === "Issued") throw refusal("receipt.error.alreadyPrinted"); // in another window
+    if (answer) await note.write(afterAnswer(note.read(), answer));
+    answer = undefined;
+    const begun = note.read();
+    if (begun?.state.tag === "Issued") {
+      if (openDrawer) await connect(openDrawer).catch(log);
+      return begun;
+    }
+    const { failure, shown } = await attempt(run);
     const now = note.read();
-    asked = now?.numberBefore === undefined ? now?.receiptInfo.printedAt : undefined;
-    if (now?.stage === "Closing") throw question(failure, now);
-    if (now?.stage !== "Issued") throw failure;
-    return { ...now, failure: now.numberBefore === undefined ? failure : undefined, shown };
+    if (now && mayBeOut(now)) throw question(failure, now);
+    if (now?.state.tag !== "Issued") throw failure;
+    // Where the device tells numbers, all that can be missing is the receipt's own.
+    return { ...now, failure: now.state.numberBefore === undefined ? failure : undefined, shown };
   }
 
   return async (target, signal) => {
     if (isOver) {
       if (device.finish && (await target.connect(device.finish))) return { tag: "ResultNone" };
-      throw already();
+      throw refusal("receipt.error.alreadyPrinted");
     }
     const inTurn = (note: Note<OwedReceipt>, running: AbortSignal) => issue({ ...target, note, signal: running });
     const { failure, receiptInfo, shown } = await receipts.inTurn(id, inTurn, signal);

@@ -6,10 +6,11 @@ import type { UTCTime } from "../../core/utcTime.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import type { OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
 import { OrderId } from "../../model/ids.ts";
-import { receiptObstacle } from "../../model/orders/changeObstacles.ts";
 import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
 import { ReceiptInfo } from "../../model/orders/sideRecords.ts";
 import type { Note } from "../../stores/owedWork.ts";
+import { afterAnnouncing, restOf } from "./receiptSteps.ts";
+import type { ReceiptRest } from "./receiptSteps.ts";
 
 // The backend hears of an order's receipt before it is printed and afterwards, so that no order gets a second one.
 
@@ -21,8 +22,6 @@ export interface ReceiptServer {
 
 /** The printer waits meanwhile, for itself and for all others: an answer that takes longer counts as lost. */
 const patience = 15_000;
-/** How long a terminal may be printing what it has announced. */
-export const longestPrint = 180_000;
 
 /** The order as the backend has it now. Undefined: nobody can tell. */
 async function storedOrder(
@@ -35,65 +34,39 @@ async function storedOrder(
   return answer?.ok ? answer.value.order : undefined;
 }
 
-interface Told {
-  readonly order: OrderCompoundId;
-  readonly receiptInfo: ReceiptInfo;
-  readonly retry: boolean;
-}
-/** False: the order has a receipt already. Undefined: no answer. */
+/** Whether the backend takes it. If not, the order may have a receipt already, or the answer is lost. */
 async function tell(
   { backend, timer }: ReceiptServer,
-  { order, ...told }: Told,
+  order: OrderCompoundId,
+  { receiptInfo, retry }: Pick<OwedReceipt, "receiptInfo" | "retry">,
   signal: AbortSignal,
-): Promise<boolean | undefined> {
-  console.log(`Setting ReceiptInfo: ${ReceiptInfo.show(told.receiptInfo)}`);
-  const call = (running: AbortSignal) => backend.setOrderReceiptInfo({ ...order, ...told }, running);
+): Promise<boolean> {
+  console.log(`Setting ReceiptInfo: ${ReceiptInfo.show(receiptInfo)}`);
+  const call = (running: AbortSignal) => backend.setOrderReceiptInfo({ ...order, receiptInfo, retry }, running);
   const answer = await withTimeout(timer, patience, call, signal);
-  return answer?.ok ? answer.value.success : undefined;
+  return answer?.ok === true && answer.value.success;
 }
-const wholeSecond = (time: UTCTime): number => time - (time % 1000);
 
-interface Announcement extends Omit<Told, "retry"> {
-  /** Earlier ones of this receipt: they may be replaced. */
-  readonly announced: readonly UTCTime[];
-  /** Staff have looked for a receipt that somebody announced before, and haven't found it. */
-  readonly isAsked: boolean;
-}
-/**
- * Announces a receipt. Gives the order as it is by then, if the backend tells, or the reason why the receipt mustn't be printed.
- * That the backend takes the announcement is enough: what it shows of it may come later, and with a time of its own.
- */
+/** Announces a receipt. Gives the order as it is by then, if the backend tells, or the reason why the receipt mustn't be printed. */
 export async function announceReceipt(
   server: ReceiptServer,
-  { announced, isAsked, order, receiptInfo }: Announcement,
+  order: OrderCompoundId,
+  owed: OwedReceipt,
+  isAsked: boolean,
   signal: AbortSignal,
 ): Promise<Result<OrderInfo | undefined, PlainKey>> {
-  const { printedAt, printerType } = receiptInfo;
+  const receiptInfo = { ...owed.receiptInfo, preparedOnly: true };
   for (const retry of [false, true]) {
-    const isAccepted = await tell(
-      server,
-      { order, receiptInfo: { ...receiptInfo, preparedOnly: true }, retry },
-      signal,
-    );
+    const isAccepted = await tell(server, order, { receiptInfo, retry }, signal);
     const stored = await storedOrder(server, order, signal, isAccepted ? 3000 : patience);
-    const known = stored?.receiptInfo;
-    if (isAccepted && (!retry || !known || known.preparedOnly)) return { ok: true, value: stored };
-    if (!stored) return { ok: false, error: "receipt.error.verifyWithServerFailed" };
-    if (!known) continue; // it hasn't got there
-    if (!known.preparedOnly) return { ok: false, error: "receipt.error.alreadyPrinted" };
-    // A browser repeats a call whose connection breaks, and the second one is refused. In whole seconds another terminal's may
-    // look like ours.
-    const isOurs = known.printedAt === printedAt && (known.printerType ?? printerType) === printerType;
-    if (isOurs) return { ok: true, value: stored };
-    const isOver = isAsked && printedAt - known.printedAt > longestPrint;
-    if (!isOver && !announced.includes(known.printedAt)) return { ok: false, error: "receipt.error.printedElsewhere" };
+    const step = afterAnnouncing(owed, { isAccepted, isAsked, retry, stored });
+    if (step === "Print") return { ok: true, value: stored };
+    if (step !== "Replace") return { ok: false, error: step };
   }
   return { ok: false, error: "receipt.error.verifyWithServerFailed" };
 }
 
-/** What is left to do: to ask staff whether it is out, to print it, to tell the backend again, or to cancel one of two. */
-type ReceiptRest = "Nothing" | "InDoubt" | "Missing" | "Unheard" | "PrintedTwice";
-/** Tells the backend of a receipt that is out, if it belongs to an order. */
+/** Tells the backend of a receipt that is out, if it belongs to an order. Gives what is left to do. */
 export async function settleReceipt(
   server: ReceiptServer,
   id: string,
@@ -102,26 +75,11 @@ export async function settleReceipt(
 ): Promise<ReceiptRest> {
   const owed = note.read();
   if (!owed) return "Nothing";
-  const { receiptInfo, restaurantId, retry, stage } = owed;
+  const { restaurantId, state } = owed;
   const order = restaurantId && { orderId: OrderId(Number(id)), restaurantId };
-  let isOnlyOne = true;
-  if (order && stage === "Issued" && !(await tell(server, { order, receiptInfo, retry }, signal))) {
-    const known = (await storedOrder(server, order, signal))?.receiptInfo;
-    if (!known || known.preparedOnly) return "Unheard";
-    isOnlyOne =
-      known.number === receiptInfo.number && wholeSecond(known.printedAt) === wholeSecond(receiptInfo.printedAt);
-  } else if (stage !== "Issued") {
-    const stored = order && (await storedOrder(server, order, signal));
-    if (order && !stored && stage === "Announced") return "Unheard";
-    const isMissing = !stored?.receiptInfo || stored.receiptInfo.preparedOnly; // else another terminal has printed it
-    if (isMissing && stage === "Closing") return "InDoubt";
-    if (isMissing) {
-      // Until then the next try must know what it has announced itself.
-      if (server.now() - receiptInfo.printedAt >= longestPrint) await note.write(undefined);
-      const isWanted = order && !(stored && receiptObstacle(stored));
-      return isWanted ? "Missing" : "Nothing";
-    }
-  }
-  await note.write(undefined);
-  return isOnlyOne ? "Nothing" : "PrintedTwice";
+  const isTaken = order !== undefined && state.tag === "Issued" && (await tell(server, order, owed, signal));
+  const stored = order && !isTaken ? await storedOrder(server, order, signal) : undefined;
+  const [rest, isOver] = restOf(owed, { isTaken, now: server.now(), stored });
+  if (isOver) await note.write(undefined);
+  return rest;
 }

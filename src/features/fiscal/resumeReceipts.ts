@@ -1,6 +1,5 @@
 import { startInBackground } from "../../core/task.ts";
 import { delay } from "../../core/timer.ts";
-import type { UTCTime } from "../../core/utcTime.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
@@ -10,6 +9,7 @@ import { simpleMessage } from "../../ui/messageBox.ts";
 import type { Message } from "../../ui/messageBox.ts";
 import { settleReceipt } from "./receiptOnServer.ts";
 import type { ReceiptServer } from "./receiptOnServer.ts";
+import { afterAnswer } from "./receiptSteps.ts";
 
 export interface OwedReceiptsEnv extends ReceiptServer {
   readonly openMessageBox: (message: Message) => void;
@@ -19,23 +19,6 @@ export interface OwedReceiptsEnv extends ReceiptServer {
 /** Where staff find out whether the receipt is there: the virtual cash register prints nothing itself. */
 export const whereToLook = (printerType: string | undefined): string =>
   translateText(printerType === cashRegister ? "receipt.message.lookInWkf" : "receipt.message.lookAtPrinter");
-
-/** Staff have seen the receipt that was printed then. */
-export const confirmReceipt = (
-  { owedWork }: OwedReceiptsEnv,
-  id: string,
-  printedAt: UTCTime | undefined,
-  signal: AbortSignal,
-): Promise<void> =>
-  owedWork.receipts.inTurn(
-    id,
-    async (note) => {
-      const owed = note.read();
-      const isInDoubt = owed?.stage === "Closing" && owed.receiptInfo.printedAt === printedAt;
-      if (isInDoubt) await note.write({ ...owed, stage: "Issued" });
-    },
-    signal,
-  );
 
 /** Does what is left of a receipt that no dialog is waiting for, and tells staff what is left to them. */
 export async function resumeReceipt(env: OwedReceiptsEnv, id: string, signal: AbortSignal): Promise<void> {
@@ -50,16 +33,17 @@ export async function resumeReceipt(env: OwedReceiptsEnv, id: string, signal: Ab
   const tell = (key: PlainKey): void => openMessageBox(simpleMessage({ title, message: translateText(key) }));
   if (rest === "PrintedTwice") tell("receipt.error.printedTwice");
   if (rest === "Missing") tell("printReceipt.retryInfo");
-  if (rest !== "InDoubt") return;
   const owed = owedWork.receipts.find(id);
-  const { printedAt, printerType } = owed?.receiptInfo ?? {};
+  if (rest !== "InDoubt" || !owed) return;
+  const { printedAt, printerType } = owed.receiptInfo;
   async function confirm(later: AbortSignal): Promise<void> {
-    await confirmReceipt(env, id, printedAt, later);
+    const answer = { isOut: true, printedAt };
+    await owedWork.receipts.inTurn(id, (note) => note.write(afterAnswer(note.read(), answer)), later);
     await resumeReceipt(env, id, later);
   }
   const message = `${translateText("receipt.error.perhapsPrinted")}. ${whereToLook(printerType)}`;
   openMessageBox({
-    ...simpleMessage({ title: owed?.restaurantId ? title : translateText("order.actions.printReceipt"), message }),
+    ...simpleMessage({ title: owed.restaurantId ? title : translateText("order.actions.printReceipt"), message }),
     mAction: { label: translateText("receipt.action.confirmPrinted"), action: () => startInBackground(confirm) },
   });
 }

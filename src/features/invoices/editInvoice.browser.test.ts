@@ -222,6 +222,19 @@ test("an invoice that seemed to fail is known by the live data: once they show i
 });
 
 const hasIssued = "The invoice has been issued";
+
+test("an invoice whose answer got lost is found at once", async () => {
+  const { createInvoice, exit, printed, told } = open();
+  const issue = createInvoice.getMockImplementation()!;
+  createInvoice.mockImplementation(async (...call) => {
+    await issue(...call);
+    return { ok: false, error: "lost" };
+  });
+  await press();
+  await vi.waitFor(() => expect([exit.mock.calls.length, printed.length]).toEqual([1, 1]));
+  expect(told.mock.calls).toEqual([[hasIssued]]);
+});
+
 test("an old order's invoice that seemed to fail is found again, also where none is printed", async () => {
   const { createInvoice, exit, getInvoiceCompanyData, told } = open({ isOld: true });
   const issue = createInvoice.getMockImplementation()!;
@@ -251,10 +264,11 @@ test("the backend's reasons are shown; an invoice from elsewhere isn't issued ag
   expect([createInvoice.mock.calls.length, exit.mock.calls.length, printed]).toEqual([1, 0, []]);
 });
 
+const costsMore = "Somebody has changed this order. Check the payment.";
 const otherReceipt = "The order has a receipt without this VAT ID, so it can't get this invoice.";
 test.each<[string, Partial<OrderInfo>, told: string]>([
   ["cancelled", { invalidation }, "The order has already been cancelled."],
-  ["made dearer", { total: moneyFromNumber(990) }, "Somebody has changed this order. Check the payment."],
+  ["made dearer", { total: moneyFromNumber(990) }, costsMore],
   ["sold with a receipt without VAT id", { receiptInfo, vatId: undefined }, otherReceipt],
   ["sold with a receipt for another company", { receiptInfo, vatId: VatId("5555555555") }, otherReceipt],
   ["sold with a receipt for the same company", { receiptInfo, vatId: VatId("123-456-32-18") }, hasIssued],
@@ -265,6 +279,21 @@ test.each<[string, Partial<OrderInfo>, told: string]>([
   await vi.waitFor(() => expect(told.mock.calls).toEqual([[message]]));
   expect(createInvoice).toHaveBeenCalledTimes(message === hasIssued ? 1 : 0);
 });
+
+test.each<readonly [OrderInfo["paymentMethod"], told: readonly string[]]>([
+  ["Card", [costsMore, hasIssued]],
+  ["CashAndCard", [costsMore, costsMore]], // the order's page asks how much of each
+])(
+  "whoever has read that an order paid by %s costs more now goes on if that is all there is to know",
+  async (paymentMethod, messages) => {
+    const { changeElsewhere, told } = open({ held: order({ paymentMethod }) });
+    changeElsewhere({ paymentMethod, total: moneyFromNumber(990) });
+    for (const count of [1, 2]) {
+      await press();
+      await vi.waitFor(() => expect(told.mock.calls.flat()).toEqual(messages.slice(0, count)));
+    }
+  },
+);
 
 test("a correction starts from the stored invoice; one without a kind of names must get one", async () => {
   const buyer = {

@@ -6,6 +6,7 @@ import { withTimeout } from "../../core/timer.ts";
 import { newCall } from "../../fennic/call.ts";
 import type { Call } from "../../fennic/call.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
+import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { CompanyData, InvoiceServiceType } from "../../model/invoices/invoice.ts";
 import { CreateInvoiceRequest } from "../../model/invoices/invoiceRequests.ts";
@@ -79,49 +80,33 @@ function invoiceRequest(
   );
 }
 
-/** The sum that staff know of: they have taken it, or been told that it has changed. */
-interface Seen {
-  total: Money | undefined;
+/** Why the order, as it is now, gets no invoice or not this one. `total` is the sum that staff know of. */
+export function invoiceObstacle(
+  order: OrderInfo,
+  { buyer, mode, total }: Pick<InvoiceEntry, "buyer"> & { readonly mode: InvoiceEditMode; readonly total: Money },
+): PlainKey | undefined {
+  if (order.invoiceInfo) return mode === "CreateInvoice" ? "invoice.message.invoiceCannotBeReissued" : undefined;
+  if (isInvalidated(order)) return "views.incomingOrderDetails.alreadyCancelled";
+  if (order.receiptInfo && buyerVatId(order.vatId) !== buyer.nip) return "invoice.error.receiptWithoutVatId";
+  return order.total === total ? undefined : "views.incomingOrderDetails.paymentChanged";
 }
-async function sendInvoice(
-  env: SubmitInvoiceEnv & { readonly seen: Seen },
-  entry: InvoiceEntry,
+
+/** A colleague may have been faster, and the live data may not know yet. */
+async function orderNow(env: SubmitInvoiceEnv, signal: AbortSignal): Promise<Result<OrderInfo, string>> {
+  const live = liveOrder(env, env.orderId).read();
+  return live ? { ok: true, value: await latestOrder(env, live, signal) } : storedOrder(env, env, signal);
+}
+
+/** Sends it, and looks what has come of it. */
+async function send(
+  env: SubmitInvoiceEnv,
+  sent: SentInvoice,
   attempt: Note<SentInvoice>,
   signal: AbortSignal,
 ): Promise<Outcome> {
-  const { backend, mode, orderStore, restaurantId, seen, timer } = env;
-  const tried = attempt.read()?.request;
-  const before = await settleInvoice(env, attempt, signal);
-  if (!before.ok) return issueFailed(before.error);
-  // A colleague may have been faster, and the live data may not know yet.
-  const live = liveOrder(env, env.orderId).read();
-  const stored = live
-    ? ({ ok: true, value: await latestOrder(env, live, signal) } as const)
-    : await storedOrder(env, env, signal);
-  if (!stored.ok) return issueFailed(stored.error);
-  const { value: order } = stored;
-  const request = invoiceRequest(env, order, entry);
-  if (before.value && request && equal(CreateInvoiceRequest, tried!, request)) return issued;
-  const isNew = !order.invoiceInfo;
-  if (isNew && isInvalidated(order)) {
-    return failure(translateText("views.incomingOrderDetails.alreadyCancelled"), true);
-  }
-  if (isNew && order.receiptInfo && buyerVatId(order.vatId) !== entry.buyer.nip) {
-    return failure(translateText("invoice.error.receiptWithoutVatId"), true);
-  }
-  seen.total ??= order.total;
-  if (isNew && order.total !== seen.total) {
-    // Amounts in cash and by card are of the old total: the order's page asks for them anew.
-    if (order.paymentMethod !== "CashAndCard") seen.total = order.total;
-    return failure(translateText("views.incomingOrderDetails.paymentChanged"), true);
-  }
-  if (!isNew && mode === "CreateInvoice") return failure(translateText("invoice.message.invoiceCannotBeReissued"));
-  if (!request) return failure(translateText("invoice.error.issueFailed"));
-
-  const sent = { document: undefined, hasFailed: false, isNew, request, restaurantId };
   await attempt.write(sent);
-  const answer = await backend[isNew ? "createInvoice" : "editInvoice"](request, signal);
-  await withTimeout(timer, 2000, orderStore.syncNow, signal); // the page leads back to the order
+  const answer = await env.backend[sent.isNew ? "createInvoice" : "editInvoice"](sent.request, signal);
+  await withTimeout(env.timer, 2000, env.orderStore.syncNow, signal); // the page leads back to the order
   const reply = answer.ok ? answer.value : answer;
   if (reply.ok) {
     await attempt.write({ ...sent, ...reply.value }); // nobody waits for the paper
@@ -134,6 +119,36 @@ async function sendInvoice(
   const { error } = reply;
   if (typeof error === "string") return issueFailed(error);
   return issueFailed(error.map(({ message }) => message).join("; "), true);
+}
+
+/** The sum that staff know of: they have taken it, or been told that it has changed. */
+interface Seen {
+  total: Money | undefined;
+}
+async function sendInvoice(
+  env: SubmitInvoiceEnv & { readonly seen: Seen },
+  entry: InvoiceEntry,
+  attempt: Note<SentInvoice>,
+  signal: AbortSignal,
+): Promise<Outcome> {
+  const { mode, restaurantId, seen } = env;
+  const tried = attempt.read()?.request;
+  const before = await settleInvoice(env, attempt, signal);
+  if (!before.ok) return issueFailed(before.error);
+  const now = await orderNow(env, signal);
+  if (!now.ok) return issueFailed(now.error);
+  const { value: order } = now;
+  const request = invoiceRequest(env, order, entry);
+  if (before.value && request && equal(CreateInvoiceRequest, tried!, request)) return issued;
+  seen.total ??= order.total;
+  const obstacle = invoiceObstacle(order, { ...entry, mode, total: seen.total });
+  // Amounts in cash and by card are of the old total: the order's page asks for them anew.
+  const isToldHere = obstacle === "views.incomingOrderDetails.paymentChanged" && order.paymentMethod !== "CashAndCard";
+  if (isToldHere) seen.total = order.total;
+  if (obstacle) return failure(translateText(obstacle), true);
+  if (!request) return failure(translateText("invoice.error.issueFailed"));
+  const isNew = !order.invoiceInfo;
+  return send(env, { document: undefined, hasFailed: false, isNew, request, restaurantId }, attempt, signal);
 }
 
 /** Issues or corrects the order's invoice, prints it where invoices are printed, and leaves the page. */
