@@ -85,11 +85,11 @@ export function isOwnDecision(
   { confirmedAt, source, status }: Confirmation,
 ): boolean {
   if (source.tag !== "VEK" || source.staffId !== staffId || !isSameStatus(sent.status, status)) return false;
-  if (source.terminalId !== undefined) return source.terminalId === terminalId;
-  // Nobody else chooses a time from now to the millisecond. The one that the customer has asked for is everybody's.
   const isExact = equal(ConfirmationStatus, sent.status, status);
-  if (isExact && status.tag === "Accepted" && status.deliveryTime !== requestedFulfillmentTime) return true;
-  return confirmedAt >= sent.confirmedAt - clockDifference;
+  const isSince = confirmedAt >= sent.confirmedAt - clockDifference;
+  if (source.terminalId !== undefined) return source.terminalId === terminalId && (isExact || isSince);
+  // Nobody else chooses a time from now to the millisecond. The one that the customer has asked for is everybody's.
+  return isSince || (isExact && status.tag === "Accepted" && status.deliveryTime !== requestedFulfillmentTime);
 }
 
 /** Whether both tell the customer the same. Who tries again promises so many minutes from a later moment. */
