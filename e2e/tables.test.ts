@@ -83,6 +83,7 @@ test("a table's order is opened, moved, added to and split into three, and a col
     await byId(waiter, "NewOrder.selectServingPoint").tap();
     await area(waiter, "Sala").tap();
     await table(waiter, "Okno").tap();
+    await byId(waiter, "NewOrder.tab").getByRole("tab").first().tap(); // the form is as it was left
     await tile(waiter, "Desery").tap();
     await tile(waiter, "Sernik").tap();
     await byId(waiter, "NewOrder.accept").tap();

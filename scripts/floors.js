@@ -33,6 +33,7 @@ const offered = {
   orders: ["itemDetails"],
   printing: ["*"],
   reports: ["reportPage", "reportPeriod"],
+  till: ["outbox"],
 };
 
 const downwards = {

@@ -13,7 +13,8 @@ import type { Event } from "../fennic/event.ts";
 const hostLocks = (): LockManager | undefined =>
   (globalThis as { readonly navigator?: { readonly locks?: LockManager } }).navigator?.locks;
 
-async function takeTurn<T>(name: string, task: Task<T>, signal: AbortSignal): Promise<T> {
+/** The same as below, but nobody who closes waits for it. */
+export async function takeTurn<T>(name: string, task: Task<T>, signal: AbortSignal): Promise<T> {
   const locks = hostLocks();
   if (!locks) return inOwnTurn(name, task, signal);
   const turn = { hasCome: false };

@@ -27,6 +27,7 @@ import type { SnackbarAction } from "../ui/snackbar.ts";
 import type { FiscalServices } from "./fiscal/fiscalServices.ts";
 import type { FiscalizationSettings } from "./fiscal/fiscalSettings.ts";
 import type { PrintService } from "./printing/printService.ts";
+import type { Outbox } from "./till/outbox.ts";
 
 /** What screens read most of the staff information. One's own `staffId` isn't among it: screens mean other people's too. */
 type OfStaff =
@@ -72,6 +73,7 @@ export interface Session extends Pick<StaffInfo, OfStaff> {
   readonly kdsSettingsStore: KdsSettingsStore;
   readonly servingLocationsStore: ServingLocationsStore;
   readonly owedWork: AllOwedWork;
+  readonly outbox: Outbox;
   readonly print: PrintService;
 
   /** For the toolbar. */

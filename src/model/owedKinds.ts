@@ -1,7 +1,6 @@
 import { array, optional, record, string } from "../core/schema.ts";
 import type { Schema, TypeOf } from "../core/schema.ts";
-import { AcceptedOrder } from "./checkout/acceptedOrder.ts";
-import { SentOrder } from "./checkout/sentOrder.ts";
+import { OutgoingOrder } from "./checkout/outgoingOrder.ts";
 import { OpenReceipt, OwedReceipt } from "./fiscal/owedReceipt.ts";
 import { SentInvoice } from "./invoices/sentInvoice.ts";
 import { Confirmation } from "./orders/confirmation.ts";
@@ -19,15 +18,14 @@ const OwedOrderChange: Schema<OwedOrderChange> = owedOrderChange;
 
 /** What must happen exactly once. A row is what a device keeps of it: enough to tell what has come of it, and to go on. */
 export const owedKinds = {
-  /** The outbox: until they are placed, or staff have them back. */
-  accepted: AcceptedOrder,
   cancellations: OwedCancellation,
   /** By the order's id, as the receipts below. */
   invoices: SentInvoice,
   /** By the printer's address. */
   openReceipts: OpenReceipt,
   orderChanges: OwedOrderChange,
-  placements: SentOrder,
+  /** From the accept at the till to the ticket. */
+  orders: OutgoingOrder,
   receipts: OwedReceipt,
   /** The answers that were sent of an order, should it take several tries. */
   tickets: array(Confirmation),

@@ -49,8 +49,6 @@ const table = <Rows extends { readonly [key: string]: object }>(rows: Rows): Key
 export const userItems = table({
   autoTrips: kept(AutoTripsMode, { tag: "OnlyAuto" }),
   delivery: kept(NestedItems),
-  /** Waits until the till is free. */
-  draftAside: kept(NestedItems),
   draftOrder: kept(NestedItems),
   drawerOpened: kept(bool),
   editedOrder: kept(EditedDraft),

@@ -58,6 +58,8 @@ export interface Message {
   readonly closed?: (() => void) | undefined;
   /** A second button; it also closes the box. */
   readonly mAction: { readonly label: string; readonly action: () => void } | undefined;
+  /** Whether there is still something to tell: once there isn't, the box goes, and nobody has answered. */
+  readonly isOpen?: Dynamic<boolean>;
   /** Joins the unread one that does so too: nobody may be there while one thing after the other fails. */
   readonly joins?: boolean;
 }
@@ -82,7 +84,12 @@ export function messageBox(sessionEnded: Event<void> = neverEvent): (message: Me
     if (!hasActed) read?.closed?.();
     hasActed = false;
   });
-  dialogWhileJust(shown, ({ title, message, closeLabel, mAction }, close) =>
+  dialogWhileJust(shown, ({ title, message, closeLabel, isOpen = constDyn(true), mAction }, close) => {
+    forEachDyn((open) => {
+      if (open) return;
+      hasActed = true;
+      close();
+    }, isOpen);
     dialogSurface([withClass("message-box"), staysUntilSeen], () => {
       if (title !== undefined) dialogTitle(() => text(title));
       dialogContent(() => multilineText(message));
@@ -99,13 +106,15 @@ export function messageBox(sessionEnded: Event<void> = neverEvent): (message: Me
         const ownAction = withFieldId("MessageBox.action", actThenClose);
         dialogButton(ownAction, [testIdAttr("Dialog/action")], () => text(label));
       });
-    }),
-  );
+    });
+  });
   let earlier: readonly Message[] = []; // of sessions that have ended: the next one may have the same to say
   subscribeEvent(() => {
     // What their buttons do belongs to the session that has ended.
     waiting.modify((all) =>
-      all.map((one) => (one.mAction || one.closed ? { ...one, closed: undefined, mAction: undefined } : one)),
+      all.map((one) =>
+        one.mAction || one.closed ? { ...one, closed: undefined, isOpen: constDyn(true), mAction: undefined } : one,
+      ),
     );
     earlier = waiting.read();
   }, sessionEnded);

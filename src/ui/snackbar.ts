@@ -43,8 +43,11 @@ class Snackbar extends material.MDCSnackbar {
   }
 }
 
-/** Shows the latest message at the lower edge of the window, and what has just failed. The returned function closes it. */
-export function snackbarHost(messages: Event<SnackbarMessage>): () => void {
+/**
+ * Shows the latest message at the lower edge of the window, and what has just failed. The returned function closes it; given a
+ * text, only that one.
+ */
+export function snackbarHost(messages: Event<SnackbarMessage>): (text?: string) => void {
   const action = newRef<SnackbarAction | undefined>(undefined);
   const isShown = newRef(false);
   let focusBefore: HTMLElement | undefined;
@@ -112,7 +115,9 @@ export function snackbarHost(messages: Event<SnackbarMessage>): () => void {
     if (failures.size === 0) snackbar.close(reason);
     else if (snackbar.isOpen) show("", undefined, 5000);
   }
-  return () => close();
+  return (text = latest) => {
+    if (text === latest) close();
+  };
 }
 
 /** Keeps the strip clear of floating buttons and fixed footers, also of those of a page that opens below it. */

@@ -1108,6 +1108,7 @@ export const en = {
     newOrder: {
       authorizationFailed: "Authorization failed",
       backToIt: "Back to it",
+      beingSent: "%{order}: the order is being sent",
       changeUndone:
         "Somebody else changed this order at the same moment, and your change has gone. Look through the order and change it again.",
       deliveryCost: "Delivery price",
@@ -1122,6 +1123,7 @@ export const en = {
       menuTitle2: "Add an order",
       noAnswer: "No answer so far. The order opens by itself as soon as it has arrived.",
       notSent: "The order hasn't been sent.",
+      notSentYet: "%{order}: the order hasn't been sent yet. It goes out by itself as soon as it can.",
       orderChanged: "Somebody has changed this order. Look through it and accept it again.",
       orderEmpty: "The order is empty",
       orderFinished:

@@ -1102,6 +1102,7 @@ export const hr: Table = {
     newOrder: {
       authorizationFailed: "Autorizacija nije uspjela",
       backToIt: "Natrag na nju",
+      beingSent: "%{order}: narudžba se šalje",
       changeUndone:
         "Netko drugi je u istom trenutku promijenio ovu narudžbu i vaša je promjena nestala. Provjerite narudžbu i unesite je ponovno.",
       deliveryCost: "Cijena dostave",
@@ -1116,6 +1117,7 @@ export const hr: Table = {
       menuTitle2: "Dodaj narudžbu",
       noAnswer: "Zasad nema odgovora. Narudžba će se sama otvoriti čim stigne.",
       notSent: "Narudžba nije poslana.",
+      notSentYet: "%{order}: narudžba još nije poslana. Poslat će se sama čim bude moguće.",
       orderChanged: "Netko je promijenio ovu narudžbu. Provjerite je i prihvatite ponovno.",
       orderEmpty: "Narudžba je prazna",
       orderFinished:

@@ -1105,6 +1105,7 @@ export const pl: Table = {
     newOrder: {
       authorizationFailed: "Autoryzacja nie powiodła się",
       backToIt: "Wróć do niego",
+      beingSent: "%{order}: wysyłanie zamówienia",
       changeUndone:
         "Ktoś inny zmienił to zamówienie w tej samej chwili i Twoja zmiana przepadła. Sprawdź zamówienie i wprowadź ją ponownie.",
       deliveryCost: "Koszt dostawy",
@@ -1117,9 +1118,9 @@ export const pl: Table = {
       dishOffMenu: "Menu się zmieniło: danie zostaje tak, jak zamówiono",
       dishesOffMenu: "Dania z koszyka nie ma już w menu i zostało usunięte. Sprawdź zamówienie.",
       menuTitle2: "Dodaj zamówienie",
-      noAnswer:
-        "Na razie brak odpowiedzi. Zamówienie otworzy się samo, gdy tylko dotrze; możesz też przyjąć je jeszcze raz.",
+      noAnswer: "Na razie brak odpowiedzi. Zamówienie otworzy się samo, gdy tylko dotrze.",
       notSent: "Zamówienie nie zostało wysłane.",
+      notSentYet: "%{order}: zamówienie nie zostało jeszcze wysłane. Wyjdzie samo, gdy tylko będzie to możliwe.",
       orderChanged: "Ktoś zmienił to zamówienie. Sprawdź je i przyjmij jeszcze raz.",
       orderEmpty: "Zamówienie jest puste",
       orderFinished:

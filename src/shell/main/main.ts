@@ -5,7 +5,7 @@ import type { MobileDevice, PushMessage } from "../../device/mobileDevice.ts";
 import type { Session } from "../../features/session.ts";
 import type { TakeawayIntegration } from "../../features/takeaway/integrationRecord.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
-import type { Event } from "../../fennic/event.ts";
+import type { Event, RootEvent } from "../../fennic/event.ts";
 import type { Ref } from "../../fennic/ref.ts";
 import type { StaffInfo } from "../../model/staff/staffInfo.ts";
 import type { AllOwedWork } from "../../stores/owedWork.ts";
@@ -42,6 +42,8 @@ export interface MainModeEnv {
 /** Everything that a session has, from which each screen's row takes its record; the labels here are the shell's own. */
 export interface Main extends Session, MainModeEnv {
   readonly router: Router<Route>;
+  /** Fires when something else than staff themselves opens another screen. */
+  readonly ledAway: RootEvent<void>;
   readonly drawerOpened: Ref<boolean>;
   /** The current page shows the delivery map beside it. */
   readonly isMapDisplayed: Ref<boolean>;

@@ -14,8 +14,7 @@ import { watchDeliveryDraft } from "../../features/delivery/newDelivery/delivery
 import { resumeInvoices } from "../../features/invoices/owedInvoices.ts";
 import { takeawayAttention } from "../../features/takeaway/integrationRecord.ts";
 import { dropAbandonedChange } from "../../features/till/newOrder/orderDraft.ts";
-import { resumeAccepted } from "../../features/till/newOrder/outbox.ts";
-import { followOwedPlacements } from "../../features/till/newOrder/placement.ts";
+import { newOutbox } from "../../features/till/outbox/newOutbox.ts";
 import { fulfillmentMethodDialog } from "../../features/till/start/fulfillmentMethodDialog.ts";
 import { combine } from "../../fennic/dynamic.ts";
 import { newRootEvent, subscribeEvent } from "../../fennic/event.ts";
@@ -136,7 +135,7 @@ const joined = <A, B, C, D>(a: A, b: Apart<A, B>, c: Apart<A & B, C>, d: Apart<A
   ...d,
 });
 
-function gatherMain(env: MainModeEnv, services: Services, backButtonClicked: Event<void>): Main {
+function gatherMain(env: MainModeEnv, services: Services, backButtonClicked: Event<void>): Omit<Main, "outbox"> {
   const { staffInfo, backend, device, userStorage, globalStorage } = env;
   const { stores, showMessage, vekCaller } = services;
   return {
@@ -226,9 +225,9 @@ export function mainMode(given: MainModeEnv): Event<void> {
   const backButtonClicked = openBackButton(env, services);
   deviceSetupDialog(deviceSetupDialogState(services.deviceSetup));
   upgradeDialog(stores.upgradeStore.download);
-  const main = gatherMain(env, services, backButtonClicked);
-  followOwedPlacements(main);
-  resumeAccepted({ ...main, openTill: openTill(main) });
+  const others = gatherMain(env, services, backButtonClicked);
+  const { closeMessage } = services;
+  const main = { ...others, outbox: newOutbox({ ...others, closeMessage, openTill: openTill(others) }) };
   dropAbandonedChange(main);
   printOwed(main);
   resumeInvoices(main);

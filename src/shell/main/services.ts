@@ -337,6 +337,7 @@ export function startServices(env: MainModeEnv) {
     eventLog,
     trackEvent,
     router,
+    ledAway,
     showMessage,
     closeMessage,
     logAnalytics,

@@ -1,4 +1,4 @@
-import type { AcceptedOrder } from "../../model/checkout/acceptedOrder.ts";
+import type { OutgoingOrder } from "../../model/checkout/outgoingOrder.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import type { Main } from "../main/main.ts";
@@ -18,8 +18,9 @@ export const viewOrder =
 
 /** Leads back to an accepted order that hasn't been placed. */
 export const openTill =
-  ({ router }: Pick<Main, "router">) =>
-  ({ old, request }: AcceptedOrder): void => {
+  ({ ledAway, router }: Pick<Main, "ledAway" | "router">) =>
+  ({ old, request }: OutgoingOrder): void => {
+    ledAway.fire(); // from another order perhaps
     const { fulfillmentMethod: method, restaurantId } = request.checkoutRequest;
     if (old) return router.navigateForward({ tag: "EditOrder", orderId: old.id, restaurantId });
     const dineInLocation = method.tag === "DineIn" ? method.location : undefined;

@@ -1,3 +1,4 @@
+import { onCleanup } from "../../core/environment.ts";
 import { manualReceiptPage } from "../../features/fiscal/manualReceiptPage.ts";
 import { moveStoredDraft } from "../../features/till/newOrder/orderDraft.ts";
 import { newOrderInitFlow } from "../../features/till/start/startFlow.ts";
@@ -37,17 +38,24 @@ function newOrder(mode: NewOrderInitMode, main: Main): PageLayout {
 
 export const rows = screens({
   ServingLocations({ mode }, main) {
-    const { navigateForward, navigateLateral, navigateReplace } = main.router;
+    const { outbox, router, userStorage } = main;
+    const { navigateForward, navigateLateral, navigateReplace } = router;
+    const moved = outbox.opened.read();
+    let isChosen = false;
+    onCleanup(() => {
+      if (!isChosen && outbox.opened.read() === moved) outbox.opened.write(undefined); // it keeps its table
+    });
     return servingLocationsPage({
       ...main,
       mode,
       viewOrder: viewOrder(main),
       newDineInOrder(place) {
         if (mode.tag === "Preview") return navigateForward({ tag: "NewDineInOrder", ...place });
+        isChosen = true;
         // Whoever comes back here wants to see the tables, not to move this order once more.
         navigateReplace({ tag: "ServingLocations", mode: { tag: "Preview", mServingAreaId: undefined } });
         if (mode.tag === "Change") return navigateLateral({ tag: "EditDineInOrder", orderId: mode.orderId, ...place });
-        moveStoredDraft(main.userStorage, place.dineInLocation);
+        if (moved === undefined) moveStoredDraft(userStorage, place.dineInLocation);
         navigateLateral({ tag: "NewDineInOrder", ...place });
       },
     });

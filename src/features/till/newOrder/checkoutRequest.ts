@@ -58,9 +58,3 @@ export const validationOf = ({ checkoutRequest, fulfillmentTime, origin }: Wante
   fulfillmentTime,
   origin,
 });
-
-/** The same order, taken by whoever has that PIN. */
-export const withWaiterPin = (waiterPin: number | undefined, request: WantedOrder): WantedOrder => ({
-  ...request,
-  checkoutRequest: { ...request.checkoutRequest, waiterPin },
-});

@@ -6,6 +6,7 @@ import { memoryStorage, writeStorageItem } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
 import { UUID } from "../../../core/uuid.ts";
+import { constDyn } from "../../../fennic/dynamic.ts";
 import type { CartState, PromotionalItemState, StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
@@ -13,12 +14,12 @@ import { PromotionId } from "../../../model/ids.ts";
 import type { PaymentMethod } from "../../../model/orders/payment.ts";
 import { orderDraftItems, userItems } from "../../../model/storedItems.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
-import type { Session } from "../../session.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { isUndone, mergedLines, openEditedOrder } from "./editedOrder.ts";
 import { dropAbandonedChange, openDraft } from "./orderDraft.ts";
 import type { OpenDraft } from "./orderDraft.ts";
-import { changesOf, numbered } from "./placedOrders.ts";
+import { outgoing } from "../outbox/outgoing.fixture.ts";
+import { numbered } from "../outbox/sentDrafts.ts";
 
 /** So many of a dish, put into the cart as its line of that number. */
 const line = (name: string, quantity: number, number: number): StoredCartItem => ({
@@ -104,40 +105,29 @@ test.each([
   end();
 });
 
-test("dishes that staff add to a change whose answer got lost don't come twice", () => {
-  const userStorage = memoryStorage();
-  const owed: unknown[] = [];
-  const owedWork = { placements: { all: () => owed } } as unknown as Session["owedWork"];
-  const open = (draft: OrderDraft) =>
-    openDraft(openEditedOrder(testSession({ owedWork, userStorage }), { draft, orderInfo: testOrder(1) }).storage);
+test.each([
+  ["has arrived all the same: its dishes don't come twice", true],
+  ["hasn't arrived: its dishes are there", false],
+])("staff go on with a change that %s", (_, hasArrived) => {
   const [threeSoups, twoTeas] = [line("Soup", 3, 1), line("Tea", 2, 2)];
-  const draft = open(cart(soup));
-  const sent = numbered(withDraftItem(draft.read(), "cartState", cartState(twoSoups, tea(2))));
-  owed.push({ id: "1", since: 0, work: { drafts: [sent, cart(soup)], old: testOrder(1) } });
-  writeStorageItem(orderDraftItems.cartState, draft.storage, cartState(threeSoups, twoTeas));
-  const now = open(sent).read();
-  expect(readDraftItem(now, "cartState")!.items).toEqual([threeSoups, twoTeas]);
-  expect(changesOf(now)).toContain(changesOf(sent).at(-1)); // they know of it
+  const sent = numbered(cart(twoSoups, tea(2)));
+  const own = withDraftItem(sent, "cartState", cartState(threeSoups, twoTeas));
+  const state = { tag: "Returned", draft: own, why: { tag: "NotSent" } } as const;
+  const order = outgoing(sent, { attempts: [sent], found: cart(soup), old: testOrder(1), state });
+  const session = testSession();
+  const outbox = { ...session.outbox, orders: constDyn(new Map([["1", order]])) };
+  const kept = { draft: hasArrived ? sent : cart(soup), orderInfo: testOrder(1) };
+  const draft = openDraft(openEditedOrder({ ...session, outbox }, kept, "1").storage).read();
+  expect(readDraftItem(draft, "cartState")!.items).toEqual([threeSoups, twoTeas]);
 });
 
-test("a dish of a change that was under way when staff came back isn't taken away with its arrival", () => {
-  const userStorage = memoryStorage();
-  const sent = numbered(cart(soup, tea(2)));
-  const work = { drafts: [sent, cart(soup)], old: testOrder(1) };
-  const owedWork = { placements: { all: () => [{ id: "1", since: 0, work }] } } as unknown as Session["owedWork"];
-  const open = (draft: OrderDraft) =>
-    openDraft(openEditedOrder(testSession({ owedWork, userStorage }), { draft, orderInfo: testOrder(1) }).storage);
-  writeStorageItem(orderDraftItems.cartState, open(cart(soup)).storage, cartState(soup, tea(3)));
-  const { items } = readDraftItem(open(sent).read(), "cartState")!;
-  expect(items.map(({ quantity }) => quantity)).toEqual([1, 2]);
-});
-
-test("the answer to an earlier visit takes nothing from those who have come back to the order", () => {
+test("the answer to an earlier visit takes nothing from those who have come back to the order", async () => {
   const userStorage = memoryStorage();
   const open = () => openEditedOrder(testSession({ userStorage }), { draft: cart(soup), orderInfo: testOrder(1) });
   const first = openDraft(open().storage);
   writeStorageItem(orderDraftItems.cartState, first.storage, cartState(twoSoups));
-  first.release();
+  first.moveTo(memoryStorage(), Promise.resolve());
+  await Promise.resolve();
   writeStorageItem(orderDraftItems.cartState, openDraft(open().storage).storage, cartState(twoSoups, tea(2)));
   first.close();
   expect(readDraftItem(openDraft(open().storage).read(), "cartState")!.items).toEqual([twoSoups, tea(2)]);

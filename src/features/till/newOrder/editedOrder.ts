@@ -1,22 +1,22 @@
 import { equal, isObject, optional } from "../../../core/schema.ts";
 import { readStorageItemMaybe, removeStorageItem } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
-import { generateUUID } from "../../../core/uuid.ts";
-import type { UUID } from "../../../core/uuid.ts";
 import { storeOrRemove } from "../../../fennic/persistent.ts";
 import type { CartState, StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { EditedDraft } from "../../../model/checkout/editedDraft.ts";
+import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { ExtraDiscount, PromotionalItemInput } from "../../../model/checkout/promotionalItem.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import { CartLineId } from "../../cart/cart.ts";
 import type { Session } from "../../session.ts";
 import type { OrderWithDraft } from "../orderWithDraft.ts";
+import { wantedDraft } from "../outbox/outgoingSteps.ts";
+import { holds, isSameDraft, orderEntries } from "../outbox/sentDrafts.ts";
 import { isSameLine, lineKey } from "./dishesOffMenu.ts";
 import { draftParentOf, longestChange, readStoredDraft } from "./orderDraft.ts";
-import { changesOf, isSameDraft, orderEntries } from "./placedOrders.ts";
 
 // Two at one order
 
@@ -69,8 +69,7 @@ function partsOf(draft: OrderDraft): ReadonlyMap<string, unknown> {
  * seen it may do so.
  */
 export function isUndone(found: OrderDraft, own: OrderDraft, kept: OrderDraft): boolean {
-  const number = changesOf(own).at(-1);
-  if (number !== undefined && changesOf(kept).includes(number)) return false;
+  if (holds(kept, own)) return false;
   const [before, sent, now] = [partsOf(found), partsOf(own), partsOf(kept)];
   const isLost = (part: string): boolean => sent.get(part) !== before.get(part) && now.get(part) === before.get(part);
   /** An entry that the draft hadn't is one that the till has added by itself. */
@@ -85,13 +84,6 @@ function asOnItsPage(draft: OrderDraft | undefined, { paymentMethod, vatId }: Or
 }
 
 type OwnDraft = Pick<EditedDraft, "draft" | "loaded">;
-/** What staff have gone on from: this cart's last change that arrived without an answer, else the order as they opened it. */
-function startOf({ draft, loaded }: OwnDraft, now: OrderDraft | undefined, sent: readonly OrderDraft[]) {
-  const cart = changesOf(draft).at(-1)!;
-  const arrived = changesOf(now).filter((number) => !changesOf(loaded).includes(number));
-  const isIt = (numbers: readonly UUID[]): boolean => numbers.includes(cart) && arrived.includes(numbers.at(-1)!);
-  return sent.find((one) => isIt(changesOf(one))) ?? loaded;
-}
 
 /** The order as the backend has it now, with what staff have changed since. */
 function withOwnChanges(now: OrderDraft | undefined, { draft: own, loaded }: OwnDraft): OrderDraft {
@@ -116,7 +108,7 @@ function withOwnChanges(now: OrderDraft | undefined, { draft: own, loaded }: Own
   });
 }
 
-// A restart in the middle of it
+// Staff come back to it
 
 const item = userItems.editedOrder;
 
@@ -129,31 +121,42 @@ interface OpenEditedOrder {
   readonly pause: () => void;
 }
 
-/** Where the draft of an order lives while staff change it: what they do outlives a restart, and goes when they leave. */
+/** What staff have accepted and have back, as it was when they began, or as far as it has arrived since. */
+function ownChange(order: OutgoingOrder, now: OrderDraft = null): OwnDraft {
+  const arrived = order.attempts.find((attempt) => holds(now, attempt));
+  return { draft: wantedDraft(order), loaded: arrived ?? (order.old && asOnItsPage(order.found, order.old)) };
+}
+
+/**
+ * Where the draft of an order lives while staff change it: what they do outlives a restart, and goes when they leave. One that they
+ * have accepted before stays in the outbox.
+ */
 export function openEditedOrder(
-  { now, owedWork, userStorage }: Pick<Session, "now" | "owedWork" | "userStorage">,
+  { now, outbox, userStorage }: Pick<Session, "now" | "outbox" | "userStorage">,
   { draft: kept, orderInfo }: OrderWithDraft,
+  outgoing?: string,
 ): OpenEditedOrder {
   const { id: orderId } = orderInfo;
   const loaded = asOnItsPage(kept, orderInfo);
+  const accepted = outgoing === undefined ? undefined : outbox.orders.read().get(outgoing);
   const stored = readStorageItemMaybe(item, userStorage);
-  const unfinished = stored?.orderId === orderId && Math.abs(now() - stored.since) < longestChange ? stored : undefined;
-  const sent = owedWork.placements.all().flatMap(({ work }) => (work.old?.id === orderId ? work.drafts : []));
-  const begun = unfinished
-    ? withOwnChanges(loaded, { draft: unfinished.draft, loaded: startOf(unfinished, kept, sent) })
-    : loaded;
-  const cart = changesOf(unfinished?.draft).at(-1) ?? generateUUID();
-  const parent = draftParentOf(begun && withDraftItem(begun, "changes", [...changesOf(loaded), cart]));
-  let own = stored?.draft ?? null;
+  const isRecent = stored?.orderId === orderId && Math.abs(now() - stored.since) < longestChange;
+  const own = accepted ? ownChange(accepted, kept) : isRecent ? stored : undefined;
+  const parent = draftParentOf(own ? withOwnChanges(loaded, own) : loaded);
+  if (outgoing !== undefined) {
+    const pause = parent.onModification(() => outbox.keepDraft(outgoing, readStoredDraft(parent)));
+    return { storage: parent, leave: pause, pause };
+  }
+  let last = stored?.draft ?? null;
   /** Unless staff have come back to the order since, and go on with it. */
   const forget = (): void => {
     const held = readStorageItemMaybe(item, userStorage);
-    if (held?.orderId === orderId && isSameDraft(held.draft, own)) removeStorageItem(item, userStorage);
+    if (held?.orderId === orderId && isSameDraft(held.draft, last)) removeStorageItem(item, userStorage);
   };
   const pause = parent.onModification(() => {
     const draft = readStoredDraft(parent);
     if (draft === null) return forget();
-    own = draft;
+    last = draft;
     storeOrRemove(item, userStorage, { draft, loaded, orderId, since: now() });
   });
   return {

@@ -12,9 +12,9 @@ import type { OrderSummary } from "../../../model/orders/phoneCall.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import type { Session } from "../../session.ts";
+import type { OutboxEnv } from "../outbox/newOutbox.ts";
 import type { MenuPanelChoice } from "../menu/sections.ts";
 import type { OpenDraft } from "./orderDraft.ts";
-import type { OutboxEnv } from "./outbox.ts";
 
 type OfSession =
   | "backButtonClicked"
@@ -24,23 +24,24 @@ type OfSession =
   | "hasServingLocations"
   | "isTablet"
   | "logAnalytics"
-  | "now"
-  | "timer"
+  | "outbox"
   | "trackEvent"
   | "tz";
 
 /**
  * What the order screen is built from. A pane reads what is dynamic, copies nothing, and changes things through the functions
  * and refs that it is given. Another menu builds the screen anew; what must outlive that is made with the visit: `draft`,
- * `isBusy`, `isTimeKept`, `selectedSection`, `firstBuild`.
+ * `outgoing`, `isBusy`, `isTimeKept`, `selectedSection`, `firstBuild`.
  */
-export interface NewOrderEnv extends OutboxEnv, Pick<Session, OfSession> {
+export interface NewOrderEnv extends Omit<OutboxEnv, "closeMessage">, Pick<Session, OfSession> {
   readonly restaurant: RestaurantInfo;
   /** With the till's promotions only. */
   readonly menu: MenuDocument;
   /** Holds the settings of the tiles; for an order that is being changed it lives no longer than the visit. */
   readonly storage: Storage;
   readonly draft: OpenDraft;
+  /** The order's id in the outbox, once staff have accepted it. */
+  readonly outgoing: Ref<string | undefined>;
   /** Staff are in the middle of something that another menu would take away; it waits. */
   readonly isBusy: Ref<boolean>;
   readonly selectedSection: Ref<MenuPanelChoice | undefined>;

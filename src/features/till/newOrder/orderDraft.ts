@@ -1,13 +1,13 @@
 import { memoryStorage, readStorageItemMaybe, removeStorageItem, subStorage } from "../../../core/storage.ts";
 import type { NestedItems, Storage } from "../../../core/storage.ts";
-import { scopedTasks } from "../../../core/task.ts";
+import { scopedTasks, startInBackground } from "../../../core/task.ts";
 import { delay } from "../../../core/timer.ts";
 import { storeOrLog } from "../../../fennic/persistent.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import { orderDraftItems, userItems } from "../../../model/storedItems.ts";
 import type { Session } from "../../session.ts";
-import { areOfOneCart, lineNumbers } from "./placedOrders.ts";
+import { isSameDraft } from "../outbox/sentDrafts.ts";
 
 const item = userItems.draftOrder;
 const storedEntries = (parent: Storage): NestedItems => readStorageItemMaybe(item, parent) ?? new Map();
@@ -20,23 +20,6 @@ export function readStoredDraft(parent: Storage): OrderDraft {
 export const moveStoredDraft = (parent: Storage, to: DineInLocation): void =>
   storeOrLog(orderDraftItems.dineInLocation, subStorage(item, parent), to);
 
-const aside = userItems.draftAside;
-/** The till is free: what was put aside is there again. */
-function free(parent: Storage): void {
-  const waiting = readStorageItemMaybe(aside, parent);
-  removeStorageItem(aside, parent);
-  if (waiting) storeOrLog(item, parent, waiting);
-  else removeStorageItem(item, parent);
-}
-/** Staff have an order back. The next guest's dishes wait meanwhile. */
-export function putBack(parent: Storage, draft: OrderDraft): void {
-  const present = readStoredDraft(parent);
-  const isOthers = lineNumbers(present).length > 0 && !areOfOneCart(present, draft);
-  if (isOthers) storeOrLog(aside, parent, storedEntries(parent));
-  const raw = Object.entries(draft ?? {}).map(([key, value]) => [key, value as string] as const);
-  storeOrLog(item, parent, new Map(raw));
-}
-
 /** An unfinished order. It is there again when somebody comes back to it. */
 export interface OpenDraft {
   /** Holds the entries of `orderDraftItems`. */
@@ -44,41 +27,44 @@ export interface OpenDraft {
   /** The whole of it, as the backend keeps it with the order. */
   readonly read: () => OrderDraft;
   readonly clear: () => void;
-  /** Its order has been accepted: the till is free for the next one, and whatever its page still writes is kept nowhere. */
-  readonly release: () => void;
-  /** Its order hasn't been placed, and is staff's again. */
-  readonly resume: () => void;
+  /**
+   * Its order has been accepted: from now on the draft is kept there. The till is free for the next order once the device has noted
+   * this one.
+   */
+  readonly moveTo: (parent: Storage, noted: Promise<void>) => void;
   /** Clears it for good: a field that loses the focus as its page goes writes once more, into the next customer's order. */
   readonly close: () => void;
 }
 
 /** Works on a copy, so that a full or blocked storage loses nothing, and another window's order never mixes with this one. */
-export function openDraft(parent: Storage): OpenDraft {
+export function openDraft(first: Storage): OpenDraft {
   const storage = memoryStorage();
-  for (const [key, value] of storedEntries(parent)) storage.setRawItem(key, value);
-  let isKept = true;
+  for (const [key, value] of storedEntries(first)) storage.setRawItem(key, value);
+  let parent: Storage | undefined = first;
   storage.onModification(() => {
-    if (isKept) storeOrLog(item, parent, storage.items);
+    if (parent) storeOrLog(item, parent, storage.items);
   });
-  const release = (): void => {
-    if (isKept) free(parent);
-    isKept = false;
-  };
+  const read = (): OrderDraft => (storage.items.size === 0 ? null : Object.fromEntries(storage.items));
+  function clear(): void {
+    if (parent) removeStorageItem(item, parent);
+    storage.nuke();
+  }
   return {
     storage,
-    read: () => (storage.items.size === 0 ? null : Object.fromEntries(storage.items)),
-    clear() {
-      if (isKept) removeStorageItem(item, parent);
-      storage.nuke();
-    },
-    release,
-    resume() {
-      putBack(parent, Object.fromEntries(storage.items));
-      isKept = true;
+    read,
+    clear,
+    moveTo(next, noted) {
+      const before = parent;
+      const accepted = read();
+      parent = next;
+      startInBackground(async () => {
+        await noted;
+        if (before && isSameDraft(readStoredDraft(before), accepted)) removeStorageItem(item, before);
+      });
     },
     close() {
-      release();
-      storage.nuke();
+      clear();
+      parent = undefined;
     },
   };
 }

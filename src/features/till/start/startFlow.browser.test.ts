@@ -38,6 +38,8 @@ import {
 } from "../../../ui/testPage.fixture.ts";
 import { dishKey, usualMenu } from "../../cart/cart.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
+import type { Outbox } from "../outbox.ts";
+import { newOutbox } from "../outbox/newOutbox.ts";
 import { newOrderInitFlow } from "./startFlow.ts";
 import type { NewOrderInitMode } from "./startFlow.ts";
 
@@ -58,6 +60,7 @@ function open(
     info,
     isTablet = true,
     order = unbilled,
+    outbox: given,
     storage,
     ...customer
   }: {
@@ -65,6 +68,8 @@ function open(
     readonly info?: Partial<GlobalInfo>;
     readonly isTablet?: boolean;
     readonly order?: OrderInfo;
+    /** That of a till that was open before. */
+    readonly outbox?: Outbox | undefined;
     readonly phone?: undefined;
     readonly storage?: Storage;
   } = {},
@@ -145,20 +150,25 @@ function open(
     timer: clock.timer,
     userStorage,
   });
+  const opened: Outbox[] = [];
   let isLeft = false;
+  const openTill = (): void => void done.push("back to it");
   const leave = build(() => {
+    const outbox = given ?? newOutbox({ ...session, closeMessage() {}, openTill });
+    opened.push(outbox);
     const shown = newSlot();
-    shown.replace(
+    shown.replace(() =>
       newOrderInitFlow({
         ...session,
+        outbox,
         mode,
         changeDineInLocation: () => {},
         isLeft: () => isLeft,
         exit: () => {},
-        openTill: () => done.push("back to it"),
+        openTill,
         newOrderWithRestaurantId: (id) => done.push(id),
         orderSubmitted: ({ id }) => done.push(`order ${id}`),
-      }),
+      })(),
     );
     return () => {
       isLeft = true;
@@ -167,7 +177,8 @@ function open(
   });
   /** The device does, and its timers with it. */
   const sleep = (ms: number): void => void (slept += ms);
-  return { allOrders, clock, done, goBack: back.fire, held, leave, live, menus, messages, sleep, userStorage };
+  const [outbox] = opened;
+  return { allOrders, clock, done, goBack: back.fire, held, leave, live, menus, messages, outbox, sleep, userStorage };
 }
 
 test("an order of a restaurant that isn't one's own says so; a new one can be taken for another", () => {
@@ -223,10 +234,12 @@ test("whose account has become a shared one since the program started is asked f
 });
 
 const noAnswer: unknown = expect.stringContaining("No answer");
+const beingSent: unknown = expect.stringContaining("512100201: the order is being sent");
+const notYet: unknown = expect.stringContaining("512100201: the order hasn't been sent yet");
 
 test.each([
   ["leads to it", false, true, ["new", noAnswer, "order 8"], []],
-  ["that was left says nothing of it", true, true, ["new"], []],
+  ["that was left says no more than that", true, true, ["new", beingSent, notYet], []],
   ["that was left tells when it isn't there", true, false, expect.arrayContaining(["new"]), ["512100201"]],
 ])("once an order whose answer got lost is there, the page %s", async (_, isLeft, isThere, expected, told) => {
   const { allOrders, clock, done, held, leave, messages } = open(takeaway);
@@ -258,7 +271,7 @@ test.each([
   expect(userStorage.getRawItem(userItems[mode === change ? "editedOrder" : "draftOrder"].key)).toBe(undefined);
   held.losesAnswers = false;
   await clock.pass(3000);
-  await vi.waitFor(() => expect(done.slice(1)).toEqual(["CheckoutSuccess"]));
+  await vi.waitFor(() => expect(done.slice(1)).toEqual([beingSent, notYet, "CheckoutSuccess"]));
 });
 
 test("who leaves an order before they are asked for its time reads that it hasn't been sent", async () => {
@@ -268,19 +281,19 @@ test("who leaves an order before they are asked for its time reads that it hasn'
   leave();
   expect(messages).toMatchObject([{ title: "512100201", message: "The order hasn't been sent." }]);
   messages[0]!.closed!();
-  expect(done).toEqual(["back to it"]);
+  await vi.waitFor(() => expect(done).toEqual(["back to it"]));
 });
 
 test("an order that can't be sent comes back to the till; the next guest's dishes wait meanwhile", async () => {
   const at = (number: number): NewOrderInitMode => ({ tag: "InitNewDineInOrder", ...tableMode(number) });
-  const { clock, done, held, leave, messages, userStorage: storage } = open(at(4));
+  const { clock, done, held, leave, messages, outbox, userStorage: storage } = open(at(4));
   await dialogOpened();
   pressId("EnteredForOthers.accept");
   await noDialog();
   held.losesAnswers = true;
   pressId("NewOrder.accept");
   leave();
-  const next = open(at(5), { storage });
+  const next = open(at(5), { outbox, storage });
   expect(dishNames()).toEqual([]);
   press(".tilesmenu__products .tilesgrid__tile");
   const chosen = dishNames();
@@ -288,13 +301,14 @@ test("an order that can't be sent comes back to the till; the next guest's dishe
   expect(messages).toMatchObject([{ title: "Table 4, 512100201", message: "The order hasn't been sent." }]);
   next.leave();
   messages[0]!.closed!();
-  expect(done.at(-1)).toBe("back to it");
-  const again = open(at(4), { storage });
+  await vi.waitFor(() => expect(done.at(-1)).toBe("back to it"));
+  const again = open(at(4), { outbox, storage });
   expect(dishNames()).toEqual(["Tiramisu"]);
+  held.losesAnswers = false;
   pressId("NewOrder.accept");
-  await vi.waitFor(() => expect(again.done).toEqual(["CheckoutSuccess", "order 8"]));
+  await vi.waitFor(() => expect(again.done).toEqual(["order 8"]));
   again.leave();
-  open(at(5), { storage });
+  open(at(5), { outbox, storage });
   expect([chosen.length, dishNames()]).toEqual([1, chosen]);
 });
 
@@ -460,7 +474,7 @@ test("what was accepted before a banner led away isn't there to be accepted agai
   ledAway.fire();
   leave();
   answer();
-  await vi.waitFor(() => expect(done).toEqual(["CheckoutSuccess"]));
+  await vi.waitFor(() => expect(done).toEqual([beingSent, "CheckoutSuccess"]));
   await vi.waitFor(() => expect(storage.getRawItem(userItems.editedOrder.key)).toBe(undefined));
 });
 
@@ -472,7 +486,7 @@ test("an order that was accepted at another table than its dishes were entered f
   await noDialog();
   pressId("NewOrder.accept");
   leave();
-  await vi.waitFor(() => expect(done).toEqual(["CheckoutSuccess"]));
+  await vi.waitFor(() => expect(done).toEqual([beingSent, "CheckoutSuccess"]));
   expect(userStorage.getRawItem(userItems.draftOrder.key)).toBe(undefined);
 });
 

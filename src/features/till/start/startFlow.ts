@@ -1,13 +1,13 @@
 import "../till.css";
 import { onCleanup } from "../../../core/environment.ts";
 import { array, equal } from "../../../core/schema.ts";
+import { removeStorageItem } from "../../../core/storage.ts";
 import { scopedTasks } from "../../../core/task.ts";
 import { delay } from "../../../core/timer.ts";
 import { dynWidgetWith, refreshDynOn } from "../../../fennic/dom/dynWidget.ts";
 import { forEachDyn, holdUniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { leftmost, newRootEvent, subscribeEvent } from "../../../fennic/event.ts";
-import { storeOrLog } from "../../../fennic/persistent.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { tickEvery } from "../../../fennic/tickEvery.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
@@ -20,7 +20,7 @@ import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
 import type { RestaurantPhoneCall } from "../../../model/orders/phoneCall.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
-import { orderDraftItems } from "../../../model/storedItems.ts";
+import { orderDraftItems, userItems } from "../../../model/storedItems.ts";
 import { isDialogOpen } from "../../../ui/dialogStack.ts";
 import { loadingIndicator } from "../../../ui/elements.ts";
 import { loadPageData } from "../../../ui/loading.ts";
@@ -28,12 +28,13 @@ import { confirmDialog } from "../../../ui/messageBox.ts";
 import type { Session } from "../../session.ts";
 import type { MenuPanelChoice } from "../menu/sections.ts";
 import { openEditedOrder } from "../newOrder/editedOrder.ts";
-import { openDraft } from "../newOrder/orderDraft.ts";
+import { openDraft, readStoredDraft } from "../newOrder/orderDraft.ts";
 import type { OpenDraft } from "../newOrder/orderDraft.ts";
 import type { NewOrderEnv } from "../newOrder/newOrderEnv.ts";
 import { newOrderScreen, scrollPositions } from "../newOrder/newOrderView.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
+import { outgoingFor } from "../outbox/outgoingSteps.ts";
 import type { OrderWithDraft } from "../orderWithDraft.ts";
 import { enteredForOthers } from "./enteredFor.ts";
 import { newOrderInitPage, newOrderProblemPage, restaurantSelectionPage } from "./restaurantPage.ts";
@@ -73,6 +74,7 @@ type OfVisit =
   | "mInitialFulfillmentMethod"
   | "originalDraft"
   | "originalOrderInfo"
+  | "outgoing"
   | "phone"
   | "recentlyOrderedItems"
   | "renewTime"
@@ -93,6 +95,26 @@ const restaurantIdOf = (mode: NewOrderInitMode): RestaurantId | undefined =>
 const onlyPosRestaurant = (restaurants: readonly RestaurantInfo[]): RestaurantInfo | undefined =>
   restaurants.length === 1 ? restaurants[0] : undefined;
 
+/** How staff go from the till: for good, to choose a table and come back, or led away by a banner, a call or a notification. */
+type Leaving = "ForGood" | "ForTable" | "LedAway";
+interface Stay extends Pick<NewOrderEnv, "outgoing"> {
+  readonly leaving: () => Leaving;
+  readonly chooseTable: () => void;
+}
+/** Until staff open another screen, whatever is loaded anew meanwhile. */
+function beginStay({ globalInfo, isLeft, mode, outbox }: NewOrderInitEnv, isForCaller: boolean): Stay {
+  const { opened, orders } = outbox;
+  const outgoing = newRef(isForCaller ? undefined : outgoingFor(mode, orders.read(), opened.read()));
+  opened.write(outgoing.read());
+  let leaving: Leaving = "ForGood";
+  subscribeEvent(() => (leaving = "LedAway"), globalInfo.ledAway);
+  onCleanup(() => {
+    const isOpened = opened.read() === outgoing.read(); // unless staff go back to another one
+    if (isLeft() && leaving !== "ForTable" && isOpened) opened.write(undefined);
+  });
+  return { outgoing, leaving: () => leaving, chooseTable: () => (leaving = "ForTable") };
+}
+
 /** Chooses the restaurant, loads what there is of the order, and shows the till. */
 export function newOrderInitFlow(env: NewOrderInitEnv): () => void {
   // The call that staff have taken is there only while they are being led here.
@@ -101,6 +123,8 @@ export function newOrderInitFlow(env: NewOrderInitEnv): () => void {
   const wanted = restaurantIdOf(env.mode);
   const restaurant =
     wanted === undefined ? onlyPosRestaurant(restaurants) : restaurants.find(({ id }) => id === wanted);
+  const stay = beginStay(env, phoneCall !== undefined);
+  const { outbox } = env;
   return () => {
     if (!restaurant) {
       return env.mode.tag === "InitNewOrder" && restaurants.length > 0
@@ -110,7 +134,7 @@ export function newOrderInitFlow(env: NewOrderInitEnv): () => void {
     const orderId = "orderId" in env.mode ? env.mode.orderId : undefined;
     if (orderId === undefined) {
       const visit = newRef({ restaurant, phoneCall, edited: undefined });
-      return dynWidgetWith(visit.dynamic, (begun) => orderVisit(env, begun, () => visit.write({ ...begun })));
+      return dynWidgetWith(visit.dynamic, (begun) => orderVisit(env, stay, begun, () => visit.write({ ...begun })));
     }
     const ids = { orderId, restaurantId: restaurant.id };
     const isTimeKept = newRef(true); // what staff want outlives a load after a colleague's change
@@ -118,9 +142,12 @@ export function newOrderInitFlow(env: NewOrderInitEnv): () => void {
     dynWidgetWith(answer, (edited) => {
       if (!edited) return newOrderInitPage(env, () => loadingIndicator(""));
       const obstacle = edited.ok && obstacleTo("edit", env, edited.value.orderInfo);
-      if (obstacle) return newOrderProblemPage(env, translateText(obstacle));
+      if (obstacle) {
+        outbox.opened.write(undefined); // whoever has added something reads that it can't be sent
+        return newOrderProblemPage(env, translateText(obstacle));
+      }
       if (edited.ok)
-        return orderVisit(env, { restaurant, phoneCall, edited: { ...edited.value, isTimeKept, loadAnew } });
+        return orderVisit(env, stay, { restaurant, phoneCall, edited: { ...edited.value, isTimeKept, loadAnew } });
       console.error(edited.error);
       newOrderProblemPage(env, edited.error, loadAnew);
     });
@@ -209,21 +236,25 @@ function askForOthersDishes(
 }
 
 /** One stay on the order screen, however often a new menu builds it anew. */
-function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Visit, beginAnew = (): void => {}): void {
-  const { getAutoCrossSellingWeights, menuStore, now, timer, userStorage } = env;
+function orderVisit(
+  env: NewOrderInitEnv,
+  { chooseTable, leaving, outgoing }: Stay,
+  { edited, phoneCall, restaurant }: Visit,
+  beginAnew = (): void => {},
+): void {
+  const { getAutoCrossSellingWeights, menuStore, now, outbox, timer, userStorage } = env;
   const autoCrossSellingWeights = newRef<Weights>(new Map());
   scopedTasks()(async (signal) =>
     autoCrossSellingWeights.write(await getAutoCrossSellingWeights(restaurant.id, signal)),
   );
-  const opened = edited && openEditedOrder(env, edited);
+  const id = outgoing.read();
+  const opened = edited && openEditedOrder(env, edited, id);
   const storage = opened?.storage ?? userStorage;
-  const draft = openDraft(storage);
-  let end = opened?.leave;
-  onCleanup(() => (env.isLeft() ? end : opened?.pause)?.());
-  // A banner, a call or a notification leads staff away for a moment: they come back, and go on with the dishes.
-  subscribeEvent(() => (end = undefined), env.globalInfo.ledAway);
+  if (outbox.holds(readStoredDraft(userStorage))) removeStorageItem(userItems.draftOrder, userStorage);
+  const draft = openDraft(opened || id === undefined ? storage : outbox.draftStorage(id));
+  onCleanup(() => (env.isLeft() && leaving() === "ForGood" ? opened?.leave : opened?.pause)?.());
   const isBusy = newRef(false);
-  if (!edited && !phoneCall) askForOthersDishes(env, draft, isBusy.dynamic, beginAnew);
+  if (!edited && !phoneCall && id === undefined) askForOthersDishes(env, draft, isBusy.dynamic, beginAnew);
   const selectedSection = newRef<MenuPanelChoice | undefined>(undefined);
   const renewal = newRootEvent<void>();
   const time = refreshDynOn(now, leftmost([tickEvery(timer, 60_000), renewal.event]));
@@ -243,8 +274,7 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
       ...initialOrder(env.mode),
       autoCrossSellingWeights: autoCrossSellingWeights.dynamic,
       changeDineInLocation(restaurantId) {
-        end = undefined; // they come back with the table
-        storeOrLog(orderDraftItems.tab, draft.storage, "TabMenu");
+        chooseTable();
         env.changeDineInLocation(restaurantId);
       },
       draft,
@@ -256,6 +286,7 @@ function orderVisit(env: NewOrderInitEnv, { edited, phoneCall, restaurant }: Vis
       menu: filterPromotionsForConsumer("FilterForVek", menu),
       originalDraft: edited?.draft,
       originalOrderInfo: edited?.orderInfo,
+      outgoing,
       phone: phoneCall?.phoneNumber,
       recentlyOrderedItems: phoneCall?.recentlyOrderedItems.length ? phoneCall.recentlyOrderedItems : undefined,
       renewTime: renewal.fire,

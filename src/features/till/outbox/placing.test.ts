@@ -3,48 +3,36 @@ import type { Backend } from "../../../backend/backend.ts";
 import { handClock } from "../../../core/handClock.fixture.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { memoryStorage } from "../../../core/storage.ts";
-import { UTCTime } from "../../../core/utcTime.ts";
-import { generateUUID, UUID } from "../../../core/uuid.ts";
+import type { UTCTime } from "../../../core/utcTime.ts";
+import { generateUUID } from "../../../core/uuid.ts";
 import { memoryTexts } from "../../../device/sharedTexts.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
+import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { OrderId } from "../../../model/ids.ts";
 import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { emptyDeliveryState } from "../../../stores/deliveryStore.ts";
 import { openOwedWork } from "../../../stores/owedWork.ts";
+import type { Note } from "../../../stores/owedWork.ts";
 import { testOrder as anyOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { changed, inTrip, testDeliveryStore, testJob, testTrip } from "../../delivery/deliveries.fixture.ts";
 import type { PrintService } from "../../printing/printService.ts";
 import type { Session } from "../../session.ts";
 import { testSession } from "../../testSession.fixture.ts";
-import { lineNumbers, newestOrderId, numbered } from "./placedOrders.ts";
-import { followLate, followOwedPlacements, placeOnce } from "./placement.ts";
+import { newOutbox } from "./newOutbox.ts";
+import { draftOf, noon, outgoing, requestOf, restaurantId } from "./outgoing.fixture.ts";
+import { accepted } from "./outgoingSteps.ts";
+import { attempt } from "./placing.ts";
+import { changesOf, lineNumbers, newestOrderId } from "./sentDrafts.ts";
 
-const noon = UTCTime("2025-03-10T12:00Z");
 const never = (): Promise<never> => new Promise(() => {});
 const testOrder = (id: number, changes: Partial<OrderInfo> = {}): OrderInfo =>
   anyOrder(id, { invoiceInfo: undefined, ...changes });
-const { restaurantId } = testOrder(1);
 const unbilled = { hasOrderDraft: true, invoiceInfo: undefined, receiptInfo: undefined };
-/** The draft of a cart whose lines have these numbers. */
-const draftOf = (...lines: readonly number[]): OrderDraft =>
-  withDraftItem(null, "cartState", {
-    couponCode: undefined,
-    extraDiscount: undefined,
-    items: lines.map((line) => ({
-      checkoutTrackingItem: { list: undefined, trackingId: UUID(`00000000-0000-4000-8000-00000000000${line}`) },
-      key: { tag: "CustomProduct", contents: { name: `${line}`, price: 100 as never, vatRate: undefined } },
-      note: undefined,
-      quantity: 1,
-    })),
-    promotionalItems: [],
-    restaurantId,
-  });
-
 /** A backend that takes every order, and a device that is used there. */
 function openRestaurant(placed: Partial<OrderInfo> = {}) {
   const orders = newRef<readonly OrderInfo[]>([testOrder(1, unbilled)]);
@@ -128,20 +116,42 @@ async function openTill(restaurant = openRestaurant()) {
   });
   const page = new AbortController();
   let placedBefore = 0;
+  /** One attempt at a new order, or at a change of one that was found with a draft. Gives the order, or why there is none. */
+  async function send(draft: OrderDraft, old?: OrderInfo, found: OrderDraft = null, changes = {}): Promise<unknown> {
+    const order = outgoing(draft, {
+      acceptedAt: clock.now(),
+      found: old && found,
+      lastKnownId: old?.id ?? newestOrderId(env),
+      old,
+      request: requestOf(draft, changes),
+    });
+    const id = `${firstCart} ${old?.id ?? `new ${placedBefore}`}`;
+    const outcome = await new Promise((tell, fail) => {
+      const inTurn = async (note: Note<OutgoingOrder>, signal: AbortSignal): Promise<void> => {
+        await note.write(accepted(note.read(), order, note.age()));
+        const write: typeof note.write = (next) => {
+          if (next && "order" in next.state) tell(next.state.order.id);
+          return note.write(next);
+        };
+        await attempt(env, { ...note, write }, { isDue: true, isWanted: true, waiterPin: undefined }, signal);
+        const { state } = note.read()!;
+        tell("order" in state ? state.order.id : state.tag === "Returned" ? state.why : "Unanswered");
+      };
+      env.owedWork.orders.inTurn(id, inTurn, page.signal).catch(fail);
+    });
+    if (!old && typeof outcome === "number") placedBefore++;
+    return outcome;
+  }
   return {
     ...restaurant,
     close: () => page.abort(),
     env,
-    owed: () => env.owedWork.placements.all().filter(({ work }) => work.stage !== "Done"),
+    owed: () => env.owedWork.orders.all().filter(({ work }) => work.state.tag !== "Done"),
+    /** The program as it starts: it goes on with what was left. */
+    resume: (): (() => void) =>
+      runCleanupScope(() => newOutbox({ ...env, closeMessage() {}, openTill() {}, showMessage() {} }))[1],
     restaurant,
-    /** Accepts a new order or a changed one, which was found with a draft. */
-    send: async (draft: OrderDraft, old?: OrderInfo, found: OrderDraft = null) => {
-      const request = { checkoutRequest: { draft, restaurantId } } as unknown as PlacePhoneOrderRequest;
-      const known = { drafts: old ? [found] : [], lastKnownId: old?.id ?? newestOrderId(env), old };
-      const answer = await placeOnce(env, { id: `${firstCart} ${placedBefore}`, known, request }, page.signal);
-      if (answer.ok) placedBefore++;
-      return answer;
-    },
+    send,
   };
 }
 type Till = Awaited<ReturnType<typeof openTill>>;
@@ -151,8 +161,8 @@ const lost = { ok: false, error: { tag: "NetworkError", contents: "lost" } } as 
 test("an order whose answer was lost isn't placed again, but brought up to date", async () => {
   const { orders, place, placePhoneOrder, printOrder, printOrderChange, send } = await openTill();
   placePhoneOrder.mockImplementationOnce(async (request) => (place(request), lost));
-  expect((await send(draftOf(1, 2))).ok).toBe(false);
-  expect((await send(draftOf(1, 2))).ok).toBe(true);
+  expect(await send(draftOf(1, 2))).toBe("Unanswered");
+  expect(await send(draftOf(1, 2))).toBe(2);
   expect(placePhoneOrder).toHaveBeenCalledTimes(1);
   await settled();
 
@@ -172,7 +182,7 @@ test("whose answers all get lost, the order and its change are there once, and n
   placePhoneOrder.mockImplementation(async (request) => (place(request), lost));
   await send(draftOf(1));
   await send(draftOf(1, 2));
-  expect((await send(draftOf(1, 2))).ok).toBe(true);
+  expect(await send(draftOf(1, 2))).toBe(2);
   await settled();
   expect(orders.read().map(({ id }) => id)).toEqual([1, 2]);
   expect(owed()).toEqual([]);
@@ -192,31 +202,21 @@ test("what a colleague has changed since a lost answer stays", async () => {
   const { change, place, placePhoneOrder, send } = await openTill();
   placePhoneOrder.mockImplementationOnce(async (request) => (place(request), lost));
   await send(draftOf(1));
-  change(2, draftOf(1, 3));
-  expect(await send(draftOf(1, 2))).toMatchObject({ ok: false, error: { tag: "OrderChanged", order: { id: 2 } } });
+  const { draft: seen = null } = placePhoneOrder.mock.calls[0]![0].checkoutRequest;
+  change(2, withDraftItem(draftOf(1, 3), "changes", changesOf(seen)));
+  expect(await send(draftOf(1, 2))).toMatchObject({ tag: "OrderChanged" });
   expect(placePhoneOrder).toHaveBeenCalledOnce();
-});
-
-test("what arrives late from a cart that staff have left isn't undone by their next one", async () => {
-  const { orders, place, placePhoneOrder, send } = await openTill();
-  const order = place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
-  const [first, second] = [numbered(draftOf(1, 2)), numbered(draftOf(1, 3))];
-  placePhoneOrder.mockResolvedValueOnce(lost);
-  expect((await send(first, order, draftOf(1))).ok).toBe(false);
-  place(placePhoneOrder.mock.calls[0]![0]);
-  expect(await send(second, order, draftOf(1))).toMatchObject({ error: { tag: "OrderChanged" } });
-  expect([placePhoneOrder.mock.calls.length, orders.read().length]).toEqual([1, 2]);
 });
 
 test("nothing is added to an order that a colleague has finished meanwhile before staff know so", async () => {
   const { orders, place, placePhoneOrder, send } = await openTill();
-  const order = place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
+  const order = place(requestOf(draftOf(1)));
   const finished = { ...order, lifecycle: "Archived" } as const;
   orders.write([finished]);
-  const reason = "views.newOrder.orderFinished";
-  expect(await send(draftOf(1, 2), order, draftOf(1))).toMatchObject({ error: { tag: "OrderChanged", reason } });
+  const text = "views.newOrder.orderFinished";
+  expect(await send(draftOf(1, 2), order, draftOf(1))).toMatchObject({ tag: "OrderChanged", text });
   expect(placePhoneOrder).not.toHaveBeenCalled();
-  expect(await send(draftOf(1, 2), finished, draftOf(1))).toMatchObject({ ok: true });
+  expect(await send(draftOf(1, 2), finished, draftOf(1))).toBe(2);
 });
 
 test.each([
@@ -224,38 +224,36 @@ test.each([
   ["isn't undone by staff who have chosen another one", "Online", "Card", undefined],
   ["stays to be looked at if it names sums", "Cash", "CashAndCard", undefined],
 ] as const)("a payment that a colleague enters meanwhile %s", async (_, wanted, entered, sent) => {
-  const { env, orders, place, placePhoneOrder } = await openTill();
-  const order = place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
+  const { orders, place, placePhoneOrder, send } = await openTill();
+  const order = place(requestOf(draftOf(1)));
   orders.write([{ ...order, paymentMethod: entered }]);
   const old = { ...order, paymentMethod: "Cash" } as const;
-  const checkoutRequest = { draft: draftOf(1, 2), paymentMethod: wanted, restaurantId, vatId: old.vatId };
-  const request = { checkoutRequest } as unknown as PlacePhoneOrderRequest;
-  const known = { drafts: [draftOf(1)], lastKnownId: order.id, old };
-  const answer = await placeOnce(env, { id: generateUUID(), known, request }, new AbortController().signal);
-  expect(answer.ok).toBe(sent !== undefined);
+  const changes = { paymentMethod: wanted, vatId: old.vatId };
+  const outcome = await send(draftOf(1, 2), old, draftOf(1), changes);
+  expect(outcome === order.id).toBe(sent !== undefined);
   expect(placePhoneOrder.mock.calls.map(([call]) => call.checkoutRequest.paymentMethod)).toEqual(sent ? [sent] : []);
 });
 
 test("nothing is sent while nobody can tell whether it would undo a colleague's change", async () => {
   const { backend, change, place, placePhoneOrder, restaurant } = await openTill();
-  const order = place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
+  const order = place(requestOf(draftOf(1)));
   change(order.id, draftOf(1, 3));
   const getOrderDraft: Backend["getOrderDraft"] = async () => ({ ok: false, error: "Offline" });
   const { send } = await openTill({ ...restaurant, backend: { ...backend, getOrderDraft } });
-  expect(await send(draftOf(1, 2), order, draftOf(1))).toMatchObject({ error: { tag: "NotSent" } });
+  expect(await send(draftOf(1, 2), order, draftOf(1))).toBe("Unanswered");
   expect(placePhoneOrder).not.toHaveBeenCalled();
 });
 
 test("nothing is added to an order that its driver has just taken along", async () => {
   const { deliveryStore, place, placePhoneOrder, send } = await openTill();
-  const order = place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
+  const order = place(requestOf(draftOf(1)));
   const deliveryRef = { tag: "OrderDelivery", orderId: order.id, shortOrderId: undefined } as const;
   const onItsWay = changed({
     deliveryJobInfos: [testJob(1, { deliveryRef, tripRef: inTrip(20) })],
     trips: [testTrip(20, { status: "InProgress" })],
   });
   vi.spyOn(deliveryStore, "syncNow").mockImplementation(async () => deliveryStore.syncWith(onItsWay));
-  expect(await send(draftOf(1, 2), order, draftOf(1))).toMatchObject({ error: { tag: "OrderChanged" } });
+  expect(await send(draftOf(1, 2), order, draftOf(1))).toMatchObject({ tag: "OrderChanged" });
   expect(placePhoneOrder).not.toHaveBeenCalled();
 });
 
@@ -281,7 +279,7 @@ test("of two who accept changes to one order at the same moment, the one whose c
   const answers = [ola.send(draftOf(1, 2), order, draftOf(1)), anna.send(draftOf(1, 3), order, draftOf(1))];
   await vi.waitFor(() => expect(placePhoneOrder).toHaveBeenCalledTimes(3));
   arrive();
-  expect(await Promise.all(answers)).toMatchObject([{ ok: true }, { ok: true }]);
+  expect(await Promise.all(answers)).toEqual([2, 2]);
   await settled();
   await clock.pass(2000);
   await vi.waitFor(() => expect(ola.told).toHaveBeenCalledOnce());
@@ -319,36 +317,6 @@ test.each([
   expect(dishes).toEqual(tickets);
 });
 
-test("a change that arrives after a later one of the same terminal has its ticket; the later one's is taken back", async () => {
-  const { clock, env, orders, place, placePhoneOrder, printOrderChange, send } = await openTill();
-  const told = vi.fn<Session["openMessageBox"]>();
-  Object.assign(env, { openMessageBox: told });
-  await send(draftOf(1));
-  const [, order] = orders.read();
-  let arrive = (): void => {};
-  placePhoneOrder.mockImplementationOnce(
-    (request) =>
-      new Promise((resolve) => {
-        arrive = () => resolve({ ok: true, value: { tag: "CheckoutSuccess", errors: [], result: place(request) } });
-      }),
-  );
-  const first = send(draftOf(1, 2), order, draftOf(1));
-  await vi.waitFor(() => expect(placePhoneOrder).toHaveBeenCalledTimes(2));
-  const request = { checkoutRequest: { draft: draftOf(1, 3), restaurantId } } as unknown as PlacePhoneOrderRequest;
-  const known = { drafts: [draftOf(1)], lastKnownId: order!.id, old: order };
-  const { signal } = new AbortController();
-  expect(await placeOnce(env, { id: generateUUID(), known, request }, signal)).toMatchObject({ ok: true });
-  await settled();
-  arrive();
-  await first;
-  await settled();
-  await clock.pass(2000);
-  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
-  await settled();
-  const dishes = printOrderChange.mock.calls.map(([change]) => change.new.items.length - change.old.items.length);
-  expect(dishes).toEqual([1, -1, 1]);
-});
-
 test("when a closed window's change arrives after another window's, the kitchen gets what the order has then", async () => {
   const first = await openTill();
   const told = vi.fn<Session["openMessageBox"]>();
@@ -362,11 +330,7 @@ test("when a closed window's change arrives after another window's, the kitchen 
 
   const second = await openTill(first.restaurant);
   Object.assign(second.env, { openMessageBox: told });
-  const known = { drafts: [draftOf(1)], lastKnownId: order!.id, old: order };
-  const request = { checkoutRequest: { draft: draftOf(1, 3), restaurantId } } as unknown as PlacePhoneOrderRequest;
-  const { signal } = new AbortController();
-  const id = second.env.owedWork.placements.all().find(({ work }) => work.stage === "Sent")!.id;
-  expect(await placeOnce(second.env, { id, known, request }, signal)).toMatchObject({ ok: true });
+  expect(await second.send(draftOf(1, 3), order, draftOf(1))).toBe(2);
   await settled();
   first.place(first.placePhoneOrder.mock.calls[1]![0]);
   await second.clock.pass(2000);
@@ -376,35 +340,26 @@ test("when a closed window's change arrives after another window's, the kitchen 
   expect(dishes).toEqual([1, 1]);
 });
 
-test("an order that has arrived is found though the first look at it gets no answer", async () => {
+test.each([
+  ["isn't sent again", true, 1],
+  ["is sent again by itself only once it surely isn't", false, 2],
+])("an order that may be there without an answer %s", async (_, isThere, calls) => {
   const restaurant = openRestaurant();
   const { backend, clock, place, placePhoneOrder, printOrder } = restaurant;
   const getOrderDraft = vi.fn<Backend["getOrderDraft"]>(backend.getOrderDraft);
+  const { resume, send } = await openTill({ ...restaurant, backend: { ...backend, getOrderDraft } });
+  placePhoneOrder.mockImplementationOnce(
+    async (request) => (place(isThere ? request : { ...request, checkoutRequest: {} as never }), lost),
+  );
+  expect(await send(draftOf(1))).toBe("Unanswered");
   getOrderDraft.mockResolvedValueOnce({ ok: false, error: "No answer" });
-  const { env, firstCart, send } = await openTill({ ...restaurant, backend: { ...backend, getOrderDraft } });
-  placePhoneOrder.mockImplementationOnce(async (request) => (place(request), lost));
-  await send(draftOf(1));
-  void followLate(env, `${firstCart} 0`, new AbortController().signal);
+  const end = resume();
   await settled();
-  expect(printOrder).not.toHaveBeenCalled();
-  await clock.pass(10_000);
-  expect(printOrder).toHaveBeenCalledOnce();
-});
-
-test("by itself an order is sent again only once it surely hasn't arrived", async () => {
-  const { backend, env, firstCart, place, placePhoneOrder } = await openTill();
-  placePhoneOrder.mockImplementationOnce(async (request) => (place(request), lost));
-  const request = { checkoutRequest: { draft: draftOf(1), restaurantId } } as unknown as PlacePhoneOrderRequest;
-  const known = { drafts: [], lastKnownId: newestOrderId(env), old: undefined };
-  const send = (byItself?: { readonly isDue: boolean }) =>
-    placeOnce(env, { byItself, id: firstCart, known, request }, new AbortController().signal);
-  const unknown = { error: { tag: "Unanswered" } };
-  expect(await send()).toMatchObject(unknown);
-  vi.spyOn(env.orderStore, "syncNow").mockResolvedValueOnce(false);
-  vi.spyOn(backend, "getOrderDraft").mockResolvedValueOnce({ ok: false, error: "No answer" });
-  expect(await send({ isDue: true })).toMatchObject(unknown);
-  expect(await send({ isDue: true })).toMatchObject({ ok: true, value: { id: 2 } });
-  expect(placePhoneOrder).toHaveBeenCalledOnce();
+  expect([placePhoneOrder.mock.calls.length, printOrder.mock.calls.length]).toEqual([1, 0]);
+  await clock.pass(3000);
+  await settled();
+  expect([placePhoneOrder.mock.calls.length, printOrder.mock.calls.length]).toEqual([calls, 1]);
+  end();
 });
 
 test("an answer that stays away isn't waited for once the order is there", async () => {
@@ -412,12 +367,12 @@ test("an answer that stays away isn't waited for once the order is there", async
   placePhoneOrder.mockImplementationOnce((request) => (place(request), never()));
   const sent = send(draftOf(1));
   await clock.pass(10_000);
-  expect(await sent).toMatchObject({ ok: true, value: { id: 2 } });
+  expect(await sent).toBe(2);
   await settled();
   expect(printOrder).toHaveBeenCalledOnce();
 });
 
-test("one that never arrived is placed, and a refused one is forgotten", async () => {
+test("one that never arrived is placed, and a refused one is staff's again", async () => {
   const { orders, owed, placePhoneOrder, send } = await openTill();
   placePhoneOrder.mockResolvedValueOnce(lost);
   await send(draftOf(1));
@@ -427,8 +382,9 @@ test("one that never arrived is placed, and a refused one is forgotten", async (
   await settled();
   const refusal = { tag: "CheckoutFailure", errors: [], fatalError: [{ tag: "InvalidCoupon" }] } as const;
   placePhoneOrder.mockResolvedValueOnce({ ok: true, value: refusal });
-  expect(await send(draftOf(2))).toEqual({ ok: false, error: { tag: "OrderRefused", result: refusal } });
-  expect(owed()).toEqual([]);
+  const why = { tag: "OrderRefused", result: refusal };
+  expect(await send(draftOf(2))).toEqual(why);
+  expect(owed().map(({ work }) => work.state)).toEqual([{ tag: "Returned", draft: undefined, why }]);
 });
 
 describe("of an order that the browser has sent twice", () => {
@@ -469,8 +425,7 @@ describe("of an order that the browser has sent twice", () => {
     await settled();
     expect(cancelled(first)).toEqual([]);
 
-    const { env } = await openTill({ ...first.restaurant, texts });
-    const [, end] = runCleanupScope(() => followOwedPlacements(env));
+    const end = (await openTill({ ...first.restaurant, texts })).resume();
     await settled();
     expect(cancelled(first)).toEqual([2]);
     expect(first.printOrder.mock.calls.map(([, { id }]) => id)).toEqual([3, 3]);
@@ -496,7 +451,7 @@ test("the receipts into which a new order is split at once are no orders sent tw
   Object.assign(env.orderStore, { syncNow: () => new Promise<void>((resolve) => (reconnect = resolve)) });
   await send(draftOf(1, 2));
   await settled();
-  place({ checkoutRequest: { draft: draftOf(2) } } as unknown as PlacePhoneOrderRequest);
+  place(requestOf(draftOf(2)));
   reconnect();
   await settled();
   expect(invalidateOrder).not.toHaveBeenCalled();
@@ -516,7 +471,7 @@ test.each([
   await till.send(draftOf(1, 2));
   await settled();
   touch(till);
-  till.place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
+  till.place(requestOf(draftOf(1)));
   reconnect();
   await settled();
   expect(till.orders.read()).toHaveLength(3);
@@ -528,18 +483,16 @@ test("a ticket comes out once, also when the program was closed before the answe
   const draft = draftOf(1);
   first.placePhoneOrder.mockImplementationOnce(never);
   void first.send(draft).catch(() => {});
-  first.storage.setRawItem("draftOrder", JSON.stringify(draft));
   await settled();
   first.close();
 
   const windows = [await openTill(first.restaurant), await openTill(first.restaurant)];
-  const ends = windows.map(({ env }) => runCleanupScope(() => followOwedPlacements(env))[1]);
+  const ends = windows.map(({ resume }) => resume());
   await settled();
   expect(first.printOrder).not.toHaveBeenCalled();
-  const placed = first.place({ checkoutRequest: { draft } } as unknown as PlacePhoneOrderRequest);
+  const placed = first.place(first.placePhoneOrder.mock.calls[0]![0]);
   await settled();
   expect(first.printOrder.mock.calls.map(([, order]) => order.id)).toEqual([placed.id]);
-  expect(first.storage.getRawItem("draftOrder")).toBe(undefined);
   for (const end of ends) end();
 });
 
@@ -574,14 +527,14 @@ test.each([false, true])(
     first.close();
 
     const second = await openTill(first.restaurant);
-    const [, end] = runCleanupScope(() => followOwedPlacements(second.env));
+    const end = second.resume();
     if (wasThere) arrive();
     await settled();
     const answer = second.send(draftOf(1, 2));
     await settled();
     if (!wasThere) arrive();
     await second.clock.pass(1000);
-    expect(await answer).toMatchObject({ ok: true, value: { id: 2 } });
+    expect(await answer).toBe(2);
     await settled();
     expect(orders.read().map(({ id }) => id)).toEqual([1, 2]);
     expect([printOrder.mock.calls.length, printOrderChange.mock.calls.length]).toEqual([1, 1]);
@@ -593,24 +546,24 @@ test("two windows that accept one draft place one order; a minute later it is an
   const first = await openTill();
   const second = await openTill(first.restaurant);
   const answers = await Promise.all([first.send(draftOf(1)), second.send(draftOf(1))]);
-  expect(answers).toMatchObject([{ value: { id: 2 } }, { value: { id: 2 } }]);
+  expect(answers).toEqual([2, 2]);
   await settled();
   const third = await openTill(first.restaurant);
-  expect(await third.send(draftOf(1))).toMatchObject({ value: { id: 2 } });
+  expect(await third.send(draftOf(1))).toBe(2);
   await settled();
   expect(first.printOrder).toHaveBeenCalledOnce();
 
   await first.clock.pass(61_000);
   const fourth = await openTill(first.restaurant);
-  expect(await fourth.send(draftOf(1))).toMatchObject({ value: { id: 3 } });
+  expect(await fourth.send(draftOf(1))).toBe(3);
 });
 
 test("of two windows that accept changes to one order, the second learns of the first one's", async () => {
   const first = await openTill();
   const second = await openTill(first.restaurant);
-  const order = first.place({ checkoutRequest: { draft: draftOf(1) } } as unknown as PlacePhoneOrderRequest);
+  const order = first.place(requestOf(draftOf(1)));
   const answers = [first.send(draftOf(1, 2), order, draftOf(1)), second.send(draftOf(1, 3), order, draftOf(1))];
-  expect(await Promise.all(answers)).toMatchObject([{ ok: true }, { ok: false, error: { tag: "OrderChanged" } }]);
+  expect(await Promise.all(answers)).toMatchObject([2, { tag: "OrderChanged" }]);
   await settled();
   expect(first.printOrderChange.mock.calls.map(([change]) => change.new.items.length)).toEqual([2]);
 });
@@ -621,7 +574,7 @@ test("another window waits for an answer only until the order is there", async (
   first.placePhoneOrder.mockImplementationOnce((request) => (first.place(request), never()));
   const answers = Promise.all([first.send(draftOf(1)), second.send(draftOf(1))]);
   await first.clock.pass(10_000);
-  expect(await answers).toMatchObject([{ value: { id: 2 } }, { value: { id: 2 } }]);
+  expect(await answers).toEqual([2, 2]);
   expect(first.placePhoneOrder).toHaveBeenCalledOnce();
 });
 
@@ -638,7 +591,7 @@ test("an answer that a later one has overtaken changes nothing any more", async 
   const change = async (draft: OrderDraft, before: OrderDraft) => {
     const sending = send(draft, orders.read()[1], before);
     await clock.pass(10_000);
-    expect((await sending).ok).toBe(true);
+    expect(await sending).toBe(2);
   };
   await change(draftOf(1, 2), draftOf(1));
   await change(draftOf(1, 2, 3), draftOf(1, 2));
@@ -665,7 +618,7 @@ test("an attempt that arrives only while the next one is under way isn't cooked 
   arrive();
   await clock.pass(10_000);
   answer();
-  expect(await sending).toMatchObject({ ok: true, value: { id: 3 } });
+  expect(await sending).toBe(3);
   await settled();
   expect(invalidateOrder.mock.calls.map(([{ orderId }]) => orderId)).toEqual([2]);
   expect(printOrder.mock.calls.map(([, { id }]) => id)).toEqual([3]);

@@ -1,7 +1,8 @@
 import { delay } from "../../../core/timer.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
-import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
+import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
@@ -9,7 +10,7 @@ import { storedOrder } from "../../../stores/orderById.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Message } from "../../../ui/messageBox.ts";
 import type { Session } from "../../session.ts";
-import { candidates, isOneOf, isSameDraft, shownOrders } from "./placedOrders.ts";
+import { candidates, isSameDraft, shownOrders, soughtIn } from "./sentDrafts.ts";
 
 // A browser repeats a call whose connection breaks, and the kitchen would cook the order twice. It is cancelled only if it is
 // surely the same one: both are still as they were sent, a moment ago. A receipt that was split off may look just like it, and so
@@ -55,18 +56,22 @@ export const orderMessage = ({ id, shortId = String(id) }: OrderInfo, key: Plain
 export const tellOfTwin = ({ openMessageBox }: Pick<Session, "openMessageBox">, order: OrderInfo): void =>
   openMessageBox(orderMessage(order, "views.newOrder.placedTwice"));
 
+interface Placed extends Sender {
+  readonly placed: OrderInfo;
+  readonly sent: OutgoingOrder;
+}
 /** Of a new order that the browser has sent twice, one is left. */
-export async function leaveOne(env: TwinsEnv, sent: SentOrder, sender: Sender, signal: AbortSignal): Promise<void> {
-  const { drafts, lastKnownId, placedId = lastKnownId } = sent;
-  if (placedId <= lastKnownId) return; // only changed
-  const [last = null] = drafts;
-  const search = { ...sent, old: undefined, placedId: undefined };
+export async function leaveOne(env: TwinsEnv, order: Placed, signal: AbortSignal): Promise<void> {
+  const { placed, sent } = order;
+  if (sent.old) return; // only changed
   await env.orderStore.syncNow(signal);
-  if (candidates(search, env.orderStore.allOrders.read()).every(({ id }) => id === placedId)) return;
-  const all = await shownOrders(env, search, signal);
-  if (!all.some(({ draft, order }) => order.id === placedId && isSameDraft(last, draft))) return;
-  for (const { draft, order } of all) {
-    if (order.id === placedId || !isOneOf(drafts, draft)) continue;
-    if (!(await isCancelled(env, order, sender, signal))) tellOfTwin(env, order);
+  if (candidates(soughtIn(sent), env.orderStore.allOrders.read()).every(({ id }) => id === placed.id)) return;
+  const all = await shownOrders(env, sent, signal);
+  const [last = null] = sent.attempts;
+  if (!all.some(({ draft = null, orderInfo: { id } }) => id === placed.id && isSameDraft(last, draft))) return;
+  const isSent = (draft: OrderDraft): boolean => sent.attempts.some((attempt) => isSameDraft(attempt, draft));
+  for (const { draft = null, orderInfo } of all) {
+    if (orderInfo.id === placed.id || !isSent(draft)) continue;
+    if (!(await isCancelled(env, orderInfo, order, signal))) tellOfTwin(env, orderInfo);
   }
 }

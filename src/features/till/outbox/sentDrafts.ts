@@ -6,10 +6,12 @@ import { untilJust } from "../../../fennic/untilJust.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { DraftKey } from "../../../model/checkout/draftItems.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
-import type { SentOrder } from "../../../model/checkout/sentOrder.ts";
+import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { OrderId } from "../../../model/ids.ts";
+import type { RestaurantId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { Session } from "../../session.ts";
+import type { OrderWithDraft } from "../orderWithDraft.ts";
 
 // The backend takes the same order twice. What tells one that has been placed from one that hasn't, after a lost answer or a
 // restart, is the draft that it keeps with each order: every line that is put into a cart has a number of its own there.
@@ -23,11 +25,14 @@ export function areOfOneCart(a: OrderDraft, b: OrderDraft): boolean {
   return lineNumbers(b).some((number) => numbers.has(number));
 }
 
-/** The numbers of an order's changes. In the till the last one is that of the cart in which staff have it. */
+/** The numbers of what has been sent of an order. In the till the last one is that of the cart in which staff change it. */
 export const changesOf = (draft: OrderDraft = null): readonly UUID[] => readDraftItem(draft, "changes") ?? [];
-/** With a number for this change, behind those that staff have seen. */
+/** With a number for this attempt, behind those that staff have seen. */
 export const numbered = (draft: OrderDraft, number = generateUUID()): OrderDraft =>
   withDraftItem(draft, "changes", [...changesOf(draft).slice(-20), number]);
+/** Whether the attempt has arrived, whatever others have made of the order since. */
+export const holds = (kept: OrderDraft, attempt: OrderDraft): boolean =>
+  changesOf(kept).includes(changesOf(attempt).at(-1)!);
 
 /** Of a draft, what says nothing of the order itself. */
 const aside: ReadonlySet<string> = new Set<DraftKey>(["changes", "tab"]);
@@ -41,59 +46,56 @@ export function isSameDraft(a: OrderDraft, b: OrderDraft): boolean {
   return before.length === held.size && before.every(([key, value]) => held.get(key) === value);
 }
 
-export const isOneOf = (drafts: readonly OrderDraft[], draft: OrderDraft): boolean =>
-  drafts.some((one) => isSameDraft(one, draft));
-
 type SearchEnv = Pick<Session, "backend" | "orderStore">;
 
 /** The newest order that the terminal knows of. */
 export const newestOrderId = ({ orderStore }: Pick<SearchEnv, "orderStore">): OrderId =>
   OrderId(Math.max(0, ...orderStore.allOrders.read().map(({ id }) => id)));
 
-type Sought = Pick<SentOrder, "lastKnownId" | "restaurantId"> & Partial<SentOrder>;
+interface Sought {
+  /** A new order comes after it. */
+  readonly lastKnownId: OrderId;
+  readonly restaurantId: RestaurantId;
+  readonly old?: OrderInfo | undefined;
+}
 /** Those that may be what was sent. The terminal may have known none yet, so only the newest ones count. */
-export function candidates(
-  { lastKnownId, old, placedId = old?.id, restaurantId }: Sought,
+export const candidates = (
+  { lastKnownId, old, restaurantId: at }: Sought,
   orders: readonly OrderInfo[],
-): readonly OrderInfo[] {
-  const mayBeIt = ({ hasOrderDraft, id, invalidation, restaurantId: at }: OrderInfo): boolean =>
-    hasOrderDraft && !invalidation && at === restaurantId && (placedId ? id === placedId : id > lastKnownId);
-  return orders.filter(mayBeIt).slice(-20);
-}
-
-export interface PlacedOrder {
-  readonly order: OrderInfo;
-  /** As the backend has it now. */
-  readonly draft: OrderDraft;
-}
+): readonly OrderInfo[] =>
+  orders
+    .filter(({ hasOrderDraft, invalidation, restaurantId }) => hasOrderDraft && !invalidation && restaurantId === at)
+    .filter(({ id }) => (old ? id === old.id : id > lastKnownId))
+    .slice(-20);
+export const soughtIn = ({ lastKnownId, old, request }: OutgoingOrder): Sought => ({
+  lastKnownId,
+  old,
+  restaurantId: request.checkoutRequest.restaurantId,
+});
 
 export const versionOf = ({ id, updatedAt }: Pick<OrderInfo, "id" | "updatedAt">): string => `${id} ${updatedAt}`;
 /** All that the live data show of what was sent. `others` holds what has turned out to be something else. */
 export async function shownOrders(
   { backend, orderStore }: SearchEnv,
-  sent: SentOrder,
+  sent: OutgoingOrder,
   signal: AbortSignal,
   others = new Set<string>(),
-): Promise<readonly PlacedOrder[]> {
-  const { drafts, old } = sent;
-  const [last = null] = drafts;
-  const isIt = (draft: OrderDraft): boolean =>
-    old ? isSameDraft(last, draft) : drafts.some((one) => areOfOneCart(one, draft));
-  const found: PlacedOrder[] = [];
-  for (const candidate of candidates(sent, orderStore.allOrders.read())) {
+): Promise<readonly OrderWithDraft[]> {
+  const found: OrderWithDraft[] = [];
+  for (const candidate of candidates(soughtIn(sent), orderStore.allOrders.read())) {
     const { id: orderId, restaurantId } = candidate;
     const version = versionOf(candidate);
     if (others.has(version)) continue;
     const kept = await backend.getOrderDraft({ orderId, restaurantId }, signal);
     if (!kept.ok) continue;
     const draft = kept.value ?? null;
-    if (!isIt(draft)) {
+    if (!sent.attempts.some((attempt) => holds(draft, attempt))) {
       others.add(version);
       continue;
     }
     // The live data may not have its last change yet, and the kitchen would get nothing of that.
     const details = await backend.getOrderDetails({ orderId, restaurantId }, signal);
-    if (details.ok) found.push({ draft, order: details.value.order });
+    if (details.ok) found.push({ draft, orderInfo: details.value.order });
   }
   return found;
 }
@@ -101,9 +103,9 @@ export async function shownOrders(
 /** Waits until the live data show what was sent. */
 export async function orderOnceShown(
   env: SearchEnv & Pick<Session, "timer">,
-  sent: SentOrder,
+  sent: OutgoingOrder,
   signal: AbortSignal,
-): Promise<PlacedOrder> {
+): Promise<OrderWithDraft> {
   const { allOrders } = env.orderStore;
   const others = new Set<string>();
   for (;;) {

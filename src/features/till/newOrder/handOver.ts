@@ -1,0 +1,110 @@
+import { newTimeTrace } from "../../../core/timeTrace.ts";
+import { generateUUID } from "../../../core/uuid.ts";
+import { combine, forEachDyn, uniqDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { currentLocale } from "../../../i18n/locale.ts";
+import { translateText, translateWith } from "../../../i18n/texts.ts";
+import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
+import type { OutgoingOrder, OutgoingState, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
+import { tableName } from "../../../model/orders/orderTexts.ts";
+import { simpleMessage } from "../../../ui/messageBox.ts";
+import type { Cart } from "../../cart/cart.ts";
+import { cartItemDetailsName } from "../../cart/itemTexts.ts";
+import { lineNumbers, newestOrderId } from "../outbox/sentDrafts.ts";
+import type { WantedOrder } from "./checkoutRequest.ts";
+import type { NewOrderEnv } from "./newOrderEnv.ts";
+
+// Between the page and the outbox: an accepted order is the session's, and its page only watches what comes of it.
+
+/** What staff call an order that they no longer see: by its table or its guest, else by its number or its dishes. */
+function labelOf({ checkoutRequest }: WantedOrder, old: NewOrderEnv["originalOrderInfo"], { products }: Cart): string {
+  const { customer, fulfillmentMethod: method } = checkoutRequest;
+  const table = method.tag === "DineIn" && method.location && tableName(method.location);
+  const who = [table, customer.fullName, customer.phone].filter(Boolean);
+  if (who.length > 0) return who.join(", ");
+  if (old) return translateWith("orderPrintout.orderNumber", { id: old.shortId ?? String(old.id) });
+  const names = products.map(({ details }) => cartItemDetailsName(currentLocale(), details));
+  return names.reverse().join(", ");
+}
+
+/** What the page tells apart. */
+const stageOf = (order: OutgoingOrder | undefined): string | undefined =>
+  order && "order" in order.state ? "There" : order?.state.tag;
+
+interface Reactions {
+  /** Staff have the order back, with what speaks against it. */
+  readonly objected: (result: CheckoutResult<unknown> | undefined) => void;
+  readonly showObjections: () => void;
+  readonly pinRefused: () => void;
+}
+interface HandOver {
+  /** The order is being placed, or has been. */
+  readonly isOnItsWay: Dynamic<boolean>;
+  readonly send: (request: WantedOrder, isChecked: boolean, waiterPin?: number) => void;
+  /** Staff go before they have been asked what is still open: the order waits for them. */
+  readonly leave: (request: WantedOrder) => void;
+}
+
+export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: Reactions): HandOver {
+  const { draft, originalOrderInfo: old, outbox, outgoing } = env;
+  const submitting = newTimeTrace(env.trackEvent, "submit_order");
+
+  function note(request: WantedOrder, state: OutgoingState, waiterPin?: number): string {
+    const id = outgoing.read() ?? (old ? `${old.id}` : (lineNumbers(draft.read()).at(-1) ?? generateUUID()));
+    const order: OutgoingOrder = {
+      acceptedAt: env.now(),
+      attempts: [],
+      found: env.originalDraft,
+      label: labelOf(request, old, cart.read()),
+      lastKnownId: old?.id ?? newestOrderId(env),
+      old,
+      request: { ...request, existingOrderId: undefined },
+      state,
+    };
+    const noted = outbox.accept(id, order, waiterPin);
+    if (outgoing.read() === undefined) draft.moveTo(outbox.draftStorage(id), noted);
+    return id;
+  }
+
+  const order = combine(outgoing.dynamic, outbox.orders, (id, all) => (id === undefined ? undefined : all.get(id)));
+  function tell(why: ReturnReason, returned: OutgoingOrder): void {
+    if (why.tag === "PinRefused") return reactions.pinRefused(); // the account may have become a shared one just now
+    if (why.tag === "OrderRefused" && why.result) return reactions.showObjections();
+    if (why.tag !== "OrderChanged") {
+      const message = translateText("views.newOrder.notSent");
+      return env.openMessageBox(simpleMessage({ title: undefined, message }));
+    }
+    env.showMessage(translateText(why.text));
+    if (why.isLocked) return; // what staff have added stays to be seen
+    if (env.loadAnew) env.loadAnew();
+    else env.openTill(returned); // a new order had arrived before
+  }
+  let isOpening = true;
+  forEachDyn(
+    (now) => {
+      if (!now) return;
+      const { state } = now;
+      if (state.tag === "Returned") {
+        reactions.objected(state.why.tag === "OrderRefused" ? state.why.result : undefined);
+        if (!isOpening) tell(state.why, now);
+      } else if ("order" in state) {
+        draft.close();
+        submitting.finish();
+        env.orderSubmitted(state.order);
+      }
+    },
+    uniqDynBy((before, now) => stageOf(before) === stageOf(now), order),
+  );
+  isOpening = false;
+
+  return {
+    isOnItsWay: uniqDyn(order.map((one) => one !== undefined && one.state.tag !== "Returned")),
+    send(request, isChecked, waiterPin) {
+      submitting.start();
+      const id = note(request, { tag: "Accepted", isChecked }, waiterPin);
+      outbox.opened.write(id);
+      outgoing.write(id);
+    },
+    leave: (request) => void note(request, { tag: "Returned", draft: undefined, why: { tag: "NotSent" } }),
+  };
+}

@@ -1,0 +1,123 @@
+import { runLoggingFailure, startInBackground } from "../../../core/task.ts";
+import type { Task } from "../../../core/task.ts";
+import { delay, withTimeout } from "../../../core/timer.ts";
+import { untilJust } from "../../../fennic/untilJust.ts";
+import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
+import { orderItemsDiffUngrouped } from "../../../model/orders/itemsDiff.ts";
+import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { storedOrder } from "../../../stores/orderById.ts";
+import type { Note, Parts } from "../../../stores/owedWork.ts";
+import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
+import type { Session } from "../../session.ts";
+import { withNamesOf } from "../newOrder/dishesOffMenu.ts";
+import { holds } from "./sentDrafts.ts";
+import { leaveOne, orderMessage } from "./twins.ts";
+
+// What follows from an order that the till has placed or changed: its ticket, its invoice, and that it is there once.
+
+type OfSession =
+  | "backend"
+  | "deliveryStore"
+  | "deliveryVatRate"
+  | "menuStore"
+  | "now"
+  | "openMessageBox"
+  | "orderStore"
+  | "owedWork"
+  | "print"
+  | "showMessage"
+  | "staffInfo"
+  | "timer"
+  | "userStorage";
+export type AfterPlacingEnv = Pick<Session, OfSession>;
+
+/** What the kitchen gets: all of a new order, of a changed one what has changed. */
+async function printTicket(
+  env: AfterPlacingEnv,
+  old: OrderInfo | undefined,
+  order: OrderInfo,
+  signal: AbortSignal,
+  parts?: Parts,
+): Promise<void> {
+  const { menuStore, print, staffInfo } = env;
+  if (!print.autoPrint.read()) return;
+  const before = old && print.hasPrinterManagementFeature ? withNamesOf(order, old) : undefined;
+  if (before) {
+    // What an integration has confirmed is printed in the background, with its changes.
+    if (order.confirmation?.source.tag === "APIIntegration") return;
+    const { addedItems, removedItems } = orderItemsDiffUngrouped({ previous: before, current: order });
+    if (addedItems.length === 0 && removedItems.length === 0) return;
+  }
+  const request = { ...(await orderPrintRequest({ menuStore, staffInfo }, order, signal)), parts };
+  if (before) await print.printOrderChange({ ...request, new: order, old: before }, signal);
+  else await print.printOrder(request, order, signal);
+}
+
+async function updateInvoice(env: AfterPlacingEnv, old: OrderInfo | undefined, order: OrderInfo, signal: AbortSignal) {
+  if (!old?.invoiceInfo) return;
+  const { tryUpdateInvoice } = await import("../../invoices/editedInvoice.ts"); // more script than a start should wait for
+  await tryUpdateInvoice(env, order, signal);
+}
+
+/** Milliseconds: another one's change may have been under way for long. */
+const longestWatch = 120_000;
+/** Only the backend could keep two apart who accept at the same moment: whose change has gone must know, and the kitchen. */
+async function tellIfUndone(
+  env: AfterPlacingEnv,
+  placed: OrderInfo,
+  { attempts: [own = null, ...earlier], found = null, old }: OutgoingOrder,
+  signal: AbortSignal,
+): Promise<void> {
+  const { openMessageBox, orderStore, timer } = env;
+  const ids = toOrderCompoundId(placed);
+  const { isUndone } = await import("../newOrder/editedOrder.ts");
+  const live = orderStore.order?.(placed.id);
+  for (let seen = placed.updatedAt; live;) {
+    const next = live.map((now) => (now && now.updatedAt > seen ? now.updatedAt : undefined));
+    const latest = await untilJust(next, signal);
+    const answer = await env.backend.getOrderDraft(ids, signal);
+    if (answer.ok) seen = latest;
+    else await delay(timer, 5000, signal);
+    const kept = answer.ok ? (answer.value ?? null) : own;
+    if (!isUndone(found, own, kept)) continue;
+    openMessageBox(orderMessage(placed, "views.newOrder.changeUndone"));
+    // Whoever has sent another change prints it, unless that was an attempt of this very one.
+    const isOwnAttempt = earlier.some((one) => holds(kept, one));
+    const stored = isOwnAttempt ? await storedOrder(env, ids, signal) : undefined;
+    const left = stored?.ok ? stored.value : old;
+    if (left) await printTicket(env, placed, left, signal);
+    return;
+  }
+}
+
+interface Placed {
+  readonly placed: OrderInfo;
+  readonly sent: OutgoingOrder;
+  readonly waiterPin: number | undefined;
+}
+export async function followPlaced(
+  env: AfterPlacingEnv,
+  { age, parts }: Note<OutgoingOrder>,
+  { placed, sent, waiterPin }: Placed,
+  signal: AbortSignal,
+): Promise<void> {
+  const { old } = sent;
+  if (old) {
+    startInBackground((later) =>
+      withTimeout(env.timer, longestWatch, (inTime) => tellIfUndone(env, placed, sent, inTime), later),
+    );
+  }
+  // Of this very ticket: one record holds several, when staff change what they have just placed.
+  const nameOf = (part: string): string => `${placed.id} ${old?.updatedAt ?? "new"} ${part}`;
+  const own: Parts = {
+    isOver: (part) => parts.isOver(nameOf(part)),
+    note: (part, isDone) => parts.note(nameOf(part), isDone),
+  };
+  const tasks: readonly Task<unknown>[] = [
+    (running) => printTicket(env, old, placed, running, own),
+    (running) => updateInvoice(env, old, placed, running),
+    (running) => leaveOne(env, { placed, sent, age, waiterPin }, running),
+  ];
+  await Promise.all(tasks.map((task) => runLoggingFailure(task, signal)));
+}

@@ -1,0 +1,258 @@
+import { onCleanup } from "../../../core/environment.ts";
+import { abortable, scopedTasks, startInBackground } from "../../../core/task.ts";
+import { delay } from "../../../core/timer.ts";
+import { beforeClosing, takeTurn } from "../../../device/windowLocks.ts";
+import { combine, dynChanges, forEachDyn, withPrevious } from "../../../fennic/dynamic.ts";
+import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { subscribeEvent } from "../../../fennic/event.ts";
+import { newRef } from "../../../fennic/ref.ts";
+import { untilJust } from "../../../fennic/untilJust.ts";
+import { translateText, translateWith } from "../../../i18n/texts.ts";
+import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import type { OutgoingOrder, OutgoingState } from "../../../model/checkout/outgoingOrder.ts";
+import type { Note } from "../../../stores/owedWork.ts";
+import { draftParentOf, readStoredDraft } from "../newOrder/orderDraft.ts";
+import { obstacleTo } from "../obstacle.ts";
+import type { Outbox } from "../outbox.ts";
+import { accepted, aMoment, isThere, isUnderWay, wantedDraft } from "./outgoingSteps.ts";
+import { attempt, finish, takeIn } from "./placing.ts";
+import type { PlacingEnv } from "./placing.ts";
+import { areOfOneCart, orderOnceShown } from "./sentDrafts.ts";
+
+export interface OutboxEnv extends PlacingEnv {
+  readonly closeMessage: (text: string) => void;
+  /** Opens the till where the order was entered. */
+  readonly openTill: (order: OutgoingOrder) => void;
+}
+
+/** Milliseconds for which an order goes out by itself once the network is back. Then staff decide: the guests may have gone. */
+const longestTry = 60_000;
+const pause = 3000;
+/** Milliseconds after which staff are told that an order is still here. */
+const longestSilence = 3000;
+
+const neverAborted = new AbortController().signal;
+type Returned = Extract<OutgoingState, { readonly tag: "Returned" }>;
+const messages = {
+  NotSent: "views.newOrder.notSent",
+  OrderRefused: "views.newOrder.notSent",
+  PinRefused: "views.newOrder.authorizationFailed",
+} as const;
+
+export function newOutbox(env: OutboxEnv): Outbox {
+  const { openMessageBox, owedWork, timer } = env;
+  const orders = newRef<ReadonlyMap<string, OutgoingOrder>>(new Map());
+  const opened = newRef<string | undefined>(undefined);
+  const waiterPins = new Map<string, number | undefined>();
+  const led = new Set<string>();
+  const start = scopedTasks();
+  const session = new AbortController();
+  onCleanup(() => session.abort());
+
+  const find = (id: string): OutgoingOrder | undefined => orders.read().get(id);
+  const show = (id: string, order: OutgoingOrder | undefined): void =>
+    orders.modify(
+      (all) => new Map([...all, [id, order]].filter((entry): entry is [string, OutgoingOrder] => !!entry[1])),
+    );
+  type Step<R> = (note: Note<OutgoingOrder>, signal: AbortSignal) => R | Promise<R>;
+  const inTurn = <R>(id: string, step: Step<R>, signal: AbortSignal): Promise<R> =>
+    owedWork.orders.inTurn(
+      id,
+      (note, running) => {
+        const write: typeof note.write = (order) => (show(id, order), note.write(order));
+        return step({ ...note, write }, running);
+      },
+      signal,
+    );
+
+  // The way of one order
+
+  /** Tries until it is there, or staff must decide. */
+  async function send(
+    id: string,
+    { acceptedAt, label, request }: OutgoingOrder,
+    isResumed: boolean,
+    signal: AbortSignal,
+  ) {
+    const { requestedFulfillmentTime: promised = Infinity } = request.checkoutRequest;
+    const isRecent = !isResumed || Math.abs(env.now() - acceptedAt) < longestTry;
+    const time = new AbortController(); // by the timer: a wrong clock may be put right in between
+    const limit = timer.setTimeout(longestTry, () => time.abort());
+    const noAnswer = (): string =>
+      opened.read() === id
+        ? translateText("views.newOrder.noAnswer")
+        : translateWith("views.newOrder.notSentYet", { order: label });
+    let told = "";
+    const silence = timer.setTimeout(longestSilence, () => env.showMessage((told = noAnswer())));
+    try {
+      for (let isWanted = !isResumed; ; isWanted = false) {
+        const isDue = isRecent && !time.signal.aborted && env.now() < promised;
+        const now = { isDue, isWanted, waiterPin: waiterPins.get(id) };
+        await inTurn(id, (note, running) => attempt(env, note, now, running), signal);
+        const after = find(id);
+        if (!after || !isUnderWay(after)) return;
+        await delay(timer, pause, signal);
+      }
+    } finally {
+      for (const handle of [limit, silence]) timer.cancelTimeout(handle);
+      env.closeMessage(told);
+    }
+  }
+
+  /** What has come of it, perhaps in another window. */
+  const look = (id: string, signal: AbortSignal): Promise<OutgoingOrder | undefined> =>
+    inTurn(
+      id,
+      (note) => {
+        const order = note.read();
+        if (!order) led.delete(id);
+        show(id, order);
+        return order;
+      },
+      signal,
+    );
+  async function carry(id: string, isResumed: boolean, signal: AbortSignal): Promise<void> {
+    const order = await look(id, signal);
+    if (order && isUnderWay(order)) await send(id, order, isResumed, signal);
+    await inTurn(id, (note, running) => finish(env, note, waiterPins.get(id), running), signal);
+  }
+
+  /** Waits until staff decide, or what was sent before is there after all. What is done is known for a moment more. */
+  async function wait(id: string, order: OutgoingOrder, signal: AbortSignal): Promise<void> {
+    const { attempts, state } = order;
+    const own = new AbortController();
+    const isDone = state.tag === "Done";
+    const isDecided = orders.dynamic.map((all) => all.get(id)?.state.tag !== state.tag || undefined);
+    const decided = untilJust(isDecided, own.signal).then(() => undefined);
+    const late = isDone
+      ? delay(timer, aMoment, own.signal)
+      : attempts.length > 0
+        ? orderOnceShown(env, order, own.signal)
+        : decided;
+    const found = await abortable(Promise.race([decided, late]), signal).finally(() => own.abort());
+    await inTurn(
+      id,
+      (note, running) => {
+        const now = note.read();
+        if (found && now && !isThere(now)) return takeIn(env, note, { found, waiterPin: waiterPins.get(id) }, running);
+        return isDone && now?.state.tag === "Done" ? note.write(undefined) : undefined;
+      },
+      signal,
+    );
+  }
+
+  async function lead(id: string, wasLeft: boolean, signal: AbortSignal): Promise<void> {
+    for (let isResumed = wasLeft; ; isResumed = false) {
+      // One window sends it; should that close, the next one goes on.
+      await takeTurn(`outgoing order ${id}`, (running) => carry(id, isResumed, running), signal);
+      const order = await look(id, signal);
+      if (!order) return;
+      await wait(id, order, signal);
+    }
+  }
+  function startLeading(id: string, wasLeft: boolean): void {
+    if (led.has(id)) return;
+    led.add(id);
+    start((signal) => lead(id, wasLeft, signal));
+  }
+
+  // What staff do
+
+  async function accept(id: string, order: OutgoingOrder, waiterPin?: number): Promise<void> {
+    waiterPins.set(id, waiterPin);
+    show(id, order);
+    const noted = inTurn(id, (note) => note.write(accepted(note.read(), order, note.age())), neverAborted);
+    startLeading(id, false);
+    // Whoever logs out or closes the program at once waits for the first attempt.
+    const isBegun = orders.dynamic.map((all) => all.get(id)?.state.tag !== "Accepted" || undefined);
+    void beforeClosing(untilJust(isBegun, session.signal));
+    await noted;
+  }
+  function keepDraft(id: string, draft: OrderDraft): void {
+    const order = find(id);
+    if (order?.state.tag !== "Returned") return;
+    const isOver = draft === null && order.attempts.length === 0;
+    const state: OutgoingState = draft === null ? { tag: "Dropped" } : { ...order.state, draft };
+    const kept = isOver ? undefined : { ...order, state };
+    show(id, kept);
+    startInBackground((signal) => owedWork.orders.inTurn(id, (note) => note.write(kept), signal));
+  }
+
+  // What staff read
+
+  /** Whoever leaves an order while it is sent reads so. */
+  subscribeEvent(
+    ({ current, previous }) => {
+      const left = previous !== undefined && previous !== current ? find(previous) : undefined;
+      if (left && isUnderWay(left)) env.showMessage(translateWith("views.newOrder.beingSent", { order: left.label }));
+    },
+    dynChanges(withPrevious(opened.dynamic)),
+  );
+
+  /** An order that has come back is in the till, or a box tells of it. */
+  const isWaiting = (id: string): Dynamic<boolean> =>
+    combine(orders.dynamic, opened.dynamic, (all, shown) => id !== shown && all.get(id)?.state.tag === "Returned");
+  const told = new Set<string>();
+  function tell(id: string, order: OutgoingOrder, { draft, why }: Returned): void {
+    const isLocked = why.tag === "OrderChanged" && why.isLocked;
+    const obstacle = isLocked ? why.text : order.old && obstacleTo("edit", env, order.old);
+    const reason = why.tag === "OrderChanged" ? why.text : messages[why.tag];
+    /** Another window may have shown the same box. */
+    const unlessAnswered = (then: (now: OutgoingOrder) => void) => (): void =>
+      startInBackground(async (signal) => {
+        const now = await look(id, signal);
+        if (now?.state.tag === "Returned") then(now);
+      });
+    const again = {
+      label: translateText("generic.tryAgain"),
+      action: unlessAnswered((now) => {
+        const state = { tag: "Accepted", isChecked: true } as const;
+        void accept(id, { ...now, acceptedAt: env.now(), state }, waiterPins.get(id));
+      }),
+    };
+    const goBack = unlessAnswered((now) => {
+      opened.write(id);
+      env.openTill(now);
+    });
+    openMessageBox({
+      title: order.label,
+      message: [obstacle, obstacle ? "views.newOrder.notSent" : reason]
+        .flatMap((key) => (key ? translateText(key) : []))
+        .join("\n"),
+      closeLabel: translateText(obstacle ? "generic.close" : "views.newOrder.backToIt"),
+      closed: obstacle ? () => keepDraft(id, null) : goBack,
+      isOpen: isWaiting(id),
+      mAction: why.tag === "NotSent" && draft === undefined && !obstacle ? again : undefined,
+    });
+  }
+  forEachDyn(
+    ([all, shown]) => {
+      for (const [id, order] of all) {
+        if (order.state.tag !== "Returned" || id === shown) told.delete(id);
+        else if (!told.has(id)) {
+          told.add(id);
+          tell(id, order, order.state);
+        }
+      }
+    },
+    combine(orders.dynamic, opened.dynamic, (all, shown) => [all, shown] as const),
+  );
+
+  owedWork.orders.forEachLeft(({ id }) => startLeading(id, true));
+  return {
+    orders: orders.dynamic,
+    opened,
+    accept,
+    keepDraft,
+    draftStorage(id) {
+      const order = find(id);
+      const parent = draftParentOf(order && wantedDraft(order));
+      parent.onModification(() => keepDraft(id, readStoredDraft(parent)));
+      return parent;
+    },
+    holds: (draft) =>
+      [...orders.read().values(), ...owedWork.orders.all().map(({ work }) => work)].some((order) =>
+        areOfOneCart(wantedDraft(order), draft),
+      ),
+  };
+}

@@ -1,0 +1,108 @@
+import type { PlainKey } from "../../../i18n/keys.ts";
+import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import type { OutgoingOrder, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
+import type { OrderId } from "../../../model/ids.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { isArchived } from "../../../model/orders/orderQuestions.ts";
+import type { DineInLocation } from "../../../model/places.ts";
+import type { OrderWithDraft } from "../orderWithDraft.ts";
+import { isSamePlace } from "../tables/areas.ts";
+import { holds, isSameDraft } from "./sentDrafts.ts";
+
+// What follows for an accepted order from what staff, the backend and the live data say of it. Nothing here acts: outbox.ts leads
+// an order on from state to state, and placing.ts sends it.
+
+export const isUnderWay = ({ state }: OutgoingOrder): boolean => state.tag === "Accepted" || state.tag === "Sent";
+export const isThere = ({ state }: OutgoingOrder): boolean => state.tag === "Placed" || state.tag === "Done";
+
+/** As staff want it now. */
+export const wantedDraft = ({ request, state }: OutgoingOrder): OrderDraft =>
+  (state.tag === "Returned" ? state.draft : undefined) ?? request.checkoutRequest.draft ?? null;
+
+export const returned = (order: OutgoingOrder, why: ReturnReason): OutgoingOrder => ({
+  ...order,
+  state: { tag: "Returned", draft: undefined, why },
+});
+
+/** So long a cart that is accepted once more is the same order. */
+export const aMoment = 60_000;
+/**
+ * Staff accept an order, perhaps one that this device knows: it has come back to them, or a second window has shown the same cart.
+ * What was sent before may still arrive, and the kitchen doesn't know of it yet.
+ */
+export function accepted(known: OutgoingOrder | undefined, order: OutgoingOrder, age: number): OutgoingOrder {
+  if (!known) return order;
+  const { attempts, found, lastKnownId, old, state } = known;
+  if ("order" in state) {
+    if (age > aMoment) return order;
+    if (isSameDraft(wantedDraft(known), wantedDraft(order))) return known;
+    return order.old ? order : { ...order, found: attempts[0], old: state.order }; // the same cart with something more
+  }
+  if (attempts.length === 0 && (!old || order.old)) return order;
+  return { ...order, attempts, found, lastKnownId, old, state: state.tag === "Sent" ? state : order.state };
+}
+
+/** The backend has what was sent of it, last or before. What staff have changed since will be a change of that. */
+export function arrived(order: OutgoingOrder, { draft = null, orderInfo }: OrderWithDraft): OutgoingOrder {
+  const sent = order.attempts.find((attempt) => holds(draft, attempt)) ?? null; // colleagues may have changed it since
+  const isAll = order.state.tag === "Dropped" || isSameDraft(sent, wantedDraft(order));
+  return isAll
+    ? { ...order, state: { tag: "Placed", order: orderInfo } }
+    : { ...order, attempts: [], found: sent, old: orderInfo };
+}
+
+export type Payment = Pick<OrderInfo, "paymentMethod" | "vatId">;
+const isPaidAlike = (a: Payment, b: Payment): boolean => a.paymentMethod === b.paymentMethod && a.vatId === b.vatId;
+
+/** What has come of an order so far, as well as can be told. */
+export type Look =
+  | { readonly tag: "There"; readonly found: OrderWithDraft }
+  | { readonly tag: "Changed"; readonly isLocked: boolean; readonly text: PlainKey }
+  /** It can be sent; a change goes with the payment that holds by now. */
+  | { readonly tag: "Missing"; readonly payment?: Payment }
+  | { readonly tag: "Unknown" };
+
+/**
+ * What staff must know before a placed order changes: a colleague has changed or split it meanwhile, which would be undone; or has
+ * issued an invoice, which must change, too; or has finished it, so that nobody would collect any more money. How it is paid by
+ * now holds, unless staff have changed that as well, or it names sums.
+ */
+export function lookAtPlaced(order: OutgoingOrder, kept: OrderWithDraft, obstacle: PlainKey | undefined): Look {
+  const { attempts, found = null, old, request } = order;
+  const { draft = null, orderInfo: now } = kept;
+  if (attempts.some((attempt) => holds(draft, attempt))) return { tag: "There", found: kept };
+  const changed = (text: PlainKey): Look => ({ tag: "Changed", isLocked: obstacle !== undefined, text });
+  if (obstacle) return changed(obstacle);
+  if (isArchived(now) && !isArchived(old!)) return changed("views.newOrder.orderFinished");
+  const wanted = request.checkoutRequest;
+  const isPaymentClear = isPaidAlike(now, old!) || (isPaidAlike(wanted, old!) && now.paymentMethod !== "CashAndCard");
+  const isSame = isPaymentClear && (!!old!.invoiceInfo || !now.invoiceInfo) && isSameDraft(found, draft);
+  if (!isSame) return changed("views.newOrder.orderChanged");
+  const { paymentMethod, vatId } = isPaidAlike(now, old!) ? wanted : now;
+  return { tag: "Missing", payment: { paymentMethod, vatId } };
+}
+
+/** What the till is opened for: a placed order, a table, or any guest. */
+interface Wanted {
+  readonly tag: string;
+  readonly dineInLocation?: DineInLocation;
+  readonly orderId?: OrderId;
+}
+/**
+ * The order that the till is opened on, if it isn't placed yet: the one that staff go back to, or else the placed order's change or
+ * the table's order, so that nobody enters it again.
+ */
+export function outgoingFor(
+  { dineInLocation: table, orderId }: Wanted,
+  orders: ReadonlyMap<string, OutgoingOrder>,
+  opened: string | undefined,
+): string | undefined {
+  const here = [...orders].filter(([, order]) => isUnderWay(order) || order.state.tag === "Returned");
+  const isMeant = ([id, { old, request }]: (typeof here)[0]): boolean => {
+    if (old || orderId) return old?.id === orderId;
+    const { fulfillmentMethod: method } = request.checkoutRequest;
+    const isAtTable = table && method.tag === "DineIn" && method.location && isSamePlace(method.location, table);
+    return opened === undefined ? !!isAtTable : id === opened;
+  };
+  return here.find(isMeant)?.[0];
+}

@@ -1,0 +1,193 @@
+import { isAuthorizationFailure } from "../../../backend/backend.ts";
+import type { Result } from "../../../core/result.ts";
+import { abortable } from "../../../core/task.ts";
+import { delay, withTimeout } from "../../../core/timer.ts";
+import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
+import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
+import type { OutgoingOrder, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
+import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import type { Note } from "../../../stores/owedWork.ts";
+import { hasNoRelevantDiagnostic } from "../diagnostics.ts";
+import { validationDiagnostics } from "../newOrder/checkoutErrors.ts";
+import { validationOf } from "../newOrder/checkoutRequest.ts";
+import { obstacleTo } from "../obstacle.ts";
+import { loadOrderWithDraft } from "../orderWithDraft.ts";
+import type { OrderWithDraft } from "../orderWithDraft.ts";
+import { followPlaced } from "./afterPlacing.ts";
+import type { AfterPlacingEnv } from "./afterPlacing.ts";
+import { arrived, isThere, isUnderWay, lookAtPlaced, returned, wantedDraft } from "./outgoingSteps.ts";
+import type { Look } from "./outgoingSteps.ts";
+import { candidates, holds, numbered, orderOnceShown, shownOrders, soughtIn, versionOf } from "./sentDrafts.ts";
+
+// One attempt to place an order or to change it: once, whatever has become of those before, and never over a colleague's change.
+
+export type PlacingEnv = AfterPlacingEnv;
+
+export interface Attempt {
+  /** Staff have just asked for it. By itself an order goes out again only if it surely isn't there: they may want it all the same. */
+  readonly isWanted: boolean;
+  /** Whether it still makes sense to send it. */
+  readonly isDue: boolean;
+  readonly waiterPin: number | undefined;
+}
+
+/** Milliseconds after which an order goes on unchecked: a connection may hang for minutes. */
+const longestCheck = 5000;
+/** What speaks against the order for the backend. */
+export async function objections(
+  { backend, staffInfo, timer }: Pick<PlacingEnv, "backend" | "staffInfo" | "timer">,
+  request: Omit<PlacePhoneOrderRequest, "existingOrderId">,
+  signal: AbortSignal,
+): Promise<CheckoutResult<null> | undefined> {
+  const ask = (inTime: AbortSignal) => backend.validatePhoneOrder(validationOf(request), inTime);
+  const answer = await withTimeout(timer, longestCheck, ask, signal);
+  const restaurant = staffInfo.restaurants.find(({ id }) => id === request.checkoutRequest.restaurantId);
+  if (!answer?.ok || !restaurant) return undefined;
+  const result = { ...answer.value, result: null };
+  return hasNoRelevantDiagnostic(validationDiagnostics(restaurant.currency, result)) ? undefined : result;
+}
+
+/** Milliseconds for which an order that was sent may be under way without an answer. */
+const patience = 10_000;
+/** A new order that was sent before may be there: the live data tell. */
+async function lookForNew(
+  env: PlacingEnv,
+  order: OutgoingOrder,
+  { age, isWanted }: Pick<Attempt, "isWanted"> & { readonly age: number },
+  signal: AbortSignal,
+): Promise<Look> {
+  if (order.attempts.length === 0) return { tag: "Missing" };
+  const sync = async (own: AbortSignal): Promise<boolean> => (await env.orderStore.syncNow(own)) !== false;
+  // The connection may have gone unnoticed. Who tries again soon needn't wait for its end.
+  const isUpToDate = await withTimeout(env.timer, isWanted ? patience : 5000, sync, signal);
+  const others = new Set<string>();
+  const [shown] = await shownOrders(env, order, signal, others);
+  const wait = order.state.tag === "Sent" ? patience - age : 0;
+  const found =
+    shown ?? (wait > 0 && (await withTimeout(env.timer, wait, (own) => orderOnceShown(env, order, own), signal)));
+  if (found) return { tag: "There", found };
+  const isKnown = (one: OrderInfo): boolean => others.has(versionOf(one));
+  const isSure = isUpToDate && candidates(soughtIn(order), env.orderStore.allOrders.read()).every(isKnown);
+  return { tag: isSure || isWanted ? "Missing" : "Unknown" };
+}
+
+async function lookForChange(
+  env: PlacingEnv,
+  order: OutgoingOrder,
+  old: OrderInfo,
+  signal: AbortSignal,
+): Promise<Look> {
+  const [kept] = await Promise.all([
+    loadOrderWithDraft(env, toOrderCompoundId(old), signal),
+    // A phone hears only every two minutes who has set out.
+    old.fulfillmentMethod.tag === "Delivery" && withTimeout(env.timer, 3000, env.deliveryStore.syncNow, signal),
+  ]);
+  if (!kept.ok) return { tag: "Unknown" }; // it might undo a colleague's
+  return lookAtPlaced(order, kept.value, obstacleTo("edit", env, kept.value.orderInfo));
+}
+
+/** What the backend says to an order; undefined when the answer gets lost. */
+type Answer = Result<OrderInfo, ReturnReason> | undefined;
+async function call({ backend }: PlacingEnv, request: PlacePhoneOrderRequest, signal: AbortSignal): Promise<Answer> {
+  const answer = await backend.placePhoneOrder(request, signal);
+  if (isAuthorizationFailure(answer)) return { ok: false, error: { tag: "PinRefused" } };
+  if (!answer.ok) {
+    const isRefused = answer.error.tag === "RPCError";
+    return isRefused ? { ok: false, error: { tag: "OrderRefused", result: undefined } } : undefined;
+  }
+  const { value } = answer;
+  if (value.tag === "CheckoutSuccess") return { ok: true, value: value.result };
+  return { ok: false, error: { tag: "OrderRefused", result: value } };
+}
+
+/** Milliseconds without an answer after which the live data are asked. */
+const longestSilence = 5000;
+/** The answer may stay away for long, while the live data show the order already. */
+async function send(
+  env: PlacingEnv,
+  request: PlacePhoneOrderRequest,
+  sent: OutgoingOrder,
+  signal: AbortSignal,
+): Promise<Answer> {
+  const both = new AbortController();
+  const answer = call(env, request, both.signal);
+  async function shown(): Promise<Answer> {
+    await delay(env.timer, longestSilence, both.signal);
+    const { draft = null, orderInfo } = await orderOnceShown(env, sent, both.signal);
+    return holds(draft, sent.attempts[0]!) ? { ok: true, value: orderInfo } : answer; // else one before it has arrived
+  }
+  return abortable(Promise.race([answer, shown()]), signal).finally(() => both.abort());
+}
+
+/** In the order's turn: the backend has it, or a part of what staff want. The kitchen gets that before the rest is sent. */
+export async function takeIn(
+  env: PlacingEnv,
+  note: Note<OutgoingOrder>,
+  { found, waiterPin }: { readonly found: OrderWithDraft; readonly waiterPin: number | undefined },
+  signal: AbortSignal,
+): Promise<void> {
+  const before = note.read()!;
+  const after = arrived(before, found);
+  env.orderStore.addOrder(found.orderInfo);
+  if (isThere(after)) {
+    await note.write(after); // staff needn't wait for the ticket
+    return finish(env, note, waiterPin, signal);
+  }
+  await followPlaced(env, note, { placed: found.orderInfo, sent: before, waiterPin }, signal);
+  await note.write(after);
+}
+
+/** In the order's turn: it is there, and what follows from it isn't. */
+export async function finish(
+  env: PlacingEnv,
+  note: Note<OutgoingOrder>,
+  waiterPin: number | undefined,
+  signal: AbortSignal,
+): Promise<void> {
+  const sent = note.read();
+  if (sent?.state.tag !== "Placed") return;
+  const { order: placed } = sent.state;
+  await followPlaced(env, note, { placed, sent, waiterPin }, signal);
+  await note.write({ ...sent, state: { tag: "Done", order: placed } });
+}
+
+/** In the order's turn: leads it on as far as it goes now. */
+export async function attempt(
+  env: PlacingEnv,
+  note: Note<OutgoingOrder>,
+  now: Attempt,
+  signal: AbortSignal,
+): Promise<void> {
+  const { isDue, isWanted, waiterPin } = now;
+  const order = note.read();
+  if (!order || !isUnderWay(order)) return;
+  if (order.state.tag === "Accepted" && !order.state.isChecked) {
+    const result = await objections(env, order.request, signal);
+    if (result) return note.write(returned(order, { tag: "OrderRefused", result }));
+  }
+  const look = order.old
+    ? await lookForChange(env, order, order.old, signal)
+    : await lookForNew(env, order, { age: note.age(), isWanted }, signal);
+  if (look.tag === "There") {
+    await takeIn(env, note, { found: look.found, waiterPin }, signal);
+    return attempt(env, note, now, signal);
+  }
+  if (look.tag === "Changed") return note.write(returned(order, { ...look, tag: "OrderChanged" }));
+  if (!isDue) return note.write(returned(order, { tag: "NotSent" }));
+  if (look.tag === "Unknown") return;
+
+  const draft = numbered(wantedDraft(order));
+  const sent: OutgoingOrder = { ...order, attempts: [draft, ...order.attempts], state: { tag: "Sent" } };
+  await note.write(sent);
+  const { checkoutRequest } = order.request;
+  const request = {
+    ...order.request,
+    checkoutRequest: { ...checkoutRequest, ...look.payment, draft, waiterPin },
+    existingOrderId: order.old?.id,
+  };
+  const answer = await send(env, request, sent, signal);
+  if (!answer) return note.write({ ...sent, state: { tag: "Accepted", isChecked: true } });
+  if (!answer.ok) return note.write(returned(order, answer.error));
+  await takeIn(env, note, { found: { draft, orderInfo: answer.value }, waiterPin }, signal);
+}
