@@ -47,16 +47,6 @@ export async function latestOrder(env: OrderBackend, known: OrderInfo, signal: A
   return newerOrder(known, stored?.ok ? stored.value : undefined);
 }
 
-/** The order as it is now; the backend is asked only for one that the live data lack. */
-export function currentOrder(
-  env: OrderBackend & LiveOrders,
-  ids: OrderCompoundId,
-  signal: AbortSignal,
-): Promise<Result<OrderInfo, string>> {
-  const live = liveOrder(env, ids.orderId).read();
-  return live ? Promise.resolve({ ok: true, value: live }) : storedOrder(env, ids, signal);
-}
-
 interface FollowedOrder {
   /** Once it has been found, the ref stays the same, and also takes what a screen changes ahead of the live data. */
   readonly answer: Dynamic<Result<Ref<OrderInfo>, string> | undefined>;

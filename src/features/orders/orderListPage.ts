@@ -245,8 +245,7 @@ const datesInRows = {
   SearchOrdersMode: "All",
 } as const;
 
-interface HiddenOrders {
-  /** How many of this list the filter lets nobody see. */
+interface WithoutFilter {
   readonly count: Dynamic<number>;
   readonly show: () => void;
 }
@@ -256,7 +255,7 @@ const onlyHiddenOrders = (count: number, show: () => void): void =>
     text(translateText("views.incomingOrders.noOrders")),
   );
 
-function orderList(orders: Orders, hidden: HiddenOrders, env: OrderListEnv): void {
+function orderList(orders: Orders, all: WithoutFilter, env: OrderListEnv): void {
   const { mode, tz, staffInfo, viewOrder } = env;
   const withKdsIndicators = staffInfo.restaurants.some(({ vekKdsEnabled }) => vekKdsEnabled);
   const dates = datesInRows[mode.tag];
@@ -271,8 +270,8 @@ function orderList(orders: Orders, hidden: HiddenOrders, env: OrderListEnv): voi
       const row = (order: OrderInfo): void => orderListRow({ ...env, order, dates, withKdsIndicators });
       return orderRows({ entries, viewOrder, row });
     }
-    dynWidgetWith(hidden.count, (count) => {
-      if (count > 0) return onlyHiddenOrders(count, hidden.show);
+    dynWidgetWith(all.count, (count) => {
+      if (count > 0) return onlyHiddenOrders(count, all.show);
       if (mode.tag !== "CurrentOrdersMode") return noOrders(env);
       emptyMessageWithIcon({
         icon: illustrationAllHandled,
@@ -294,9 +293,8 @@ export function orderListPage(env: OrderListEnv): PageLayout {
   const all = ordersOf(env, tab.currentChoice.dynamic, vatId);
   const hasFilter = mode.tag !== "CancelledOrdersMode"; // a notice leads there: nothing may hide what it tells of
   const orders = hasFilter ? filtered(all, filter.currentChoice.dynamic) : all;
-  const countOf = (now: Result<readonly OrderInfo[], string>): number => (now.ok ? now.value.length : 0);
-  const hidden: HiddenOrders = {
-    count: holdUniqDyn(combine(all, orders, (whole, shown) => countOf(whole) - countOf(shown))),
+  const withoutFilter: WithoutFilter = {
+    count: holdUniqDyn(all.map((now) => (now.ok ? now.value.length : 0))),
     show: () => filter.currentChoice.write(undefined),
   };
   return pageWithToolbar({
@@ -314,7 +312,7 @@ export function orderListPage(env: OrderListEnv): PageLayout {
         list() {
           if (mode.tag === "ArchivedOrdersMode") archiveTabs(tab);
           if (hasFilter) el("div", [withClass("order-filter")], () => filterChips(filter));
-          orderList(orders, hidden, env);
+          orderList(orders, withoutFilter, env);
         },
         fieldId: "order/new",
         addNewOrder,

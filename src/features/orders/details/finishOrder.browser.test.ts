@@ -26,6 +26,8 @@ const enterPin = async (pin: string): Promise<void> => {
   await userEvent.fill(await vi.waitFor(() => find(`${button("PinDialog.pin")} input`)), pin);
 };
 const noDialog = () => vi.waitFor(() => expect(texts("[role=dialog]")).toEqual([]));
+const shownPayment = (): string =>
+  find(`tr:has(${button("OrderDetails.changePaymentMethod")}) td > div > span`).innerText;
 type ArchiveAnswer = Awaited<ReturnType<Backend["archiveOrder"]>>;
 const wrongPin: ArchiveAnswer = { ok: false, error: { tag: "RPCError", contents: { code: 2, message: "" } } };
 
@@ -175,22 +177,21 @@ test("a payment that was refused is taken back, unless the order shows something
   changeOrderPaymentMethod.mockImplementation(
     () => new Promise((resolve) => (refuse = () => resolve({ ok: true, value: { ok: false, error } }))),
   );
-  const shown = () => find(`tr:has(${button("OrderDetails.changePaymentMethod")}) td > div > span`).innerText;
   async function change(): Promise<void> {
     press(button("OrderDetails.changePaymentMethod"));
     await choose("Card");
     await noDialog();
-    expect(shown()).toBe("Card on delivery");
+    expect(shownPayment()).toBe("Card on delivery");
   }
   await change();
   refuse();
   await vi.waitFor(() => expect(networkError.mock.calls).toEqual([["No terminal, No cash"]]));
-  expect(shown()).toBe("Cash payment");
+  expect(shownPayment()).toBe("Cash payment");
   await change();
   update(sold({ paymentMethod: "CashAndCard" }));
   refuse();
   await vi.waitFor(() => expect(networkError).toHaveBeenCalledTimes(2));
-  expect(shown()).toBe("Cash and card");
+  expect(shownPayment()).toBe("Cash and card");
   await change();
   leave();
   refuse();
@@ -254,19 +255,19 @@ test("an invoice follows the payment, once staff know that it will", async () =>
   ]);
 });
 
-test.each([
-  ["puts back, at the till", "Cash"],
-  ["changes at the same moment", "BankTransfer"],
-] as const)("whose payment a colleague %s is told so", async (_, paymentMethod) => {
+test("how a colleague changes a payment holds, and nobody is asked to change it again", async () => {
   const { changeOrderPaymentMethod, clock, showMessage, update } = openPage(sold());
   changeOrderPaymentMethod.mockResolvedValue(paymentTaken);
   press(button("OrderDetails.changePaymentMethod"));
   await choose("Card");
   await noDialog();
-  update(sold({ paymentMethod }));
-  await clock.pass(8000);
-  await vi.waitFor(() => expect(showMessage).toHaveBeenCalledOnce());
-  expect(showMessage.mock.calls[0]?.[0]).toMatch(/^A17: Payment method: Somebody else changed this order/);
+  update(sold({ paymentMethod: "Card" }));
+  expect(shownPayment()).toBe("Card on delivery");
+  update(sold()); // the guest pays in cash
+  expect(shownPayment()).toBe("Cash payment");
+  await clock.pass(60_000);
+  await wait(20);
+  expect(showMessage).not.toHaveBeenCalled();
 });
 
 test("amounts that were typed against another total aren't sent", async () => {

@@ -134,46 +134,18 @@ test("an invoice is sent where the customer wants it, and a failure leaves the a
   await vi.waitFor(() => expect(printInvoice.mock.calls).toEqual([[{ title: "Invoice for order No. 7", document }]]));
 });
 
-async function changeVatId(entered: string): Promise<void> {
-  press(button("OrderDetails.editVatId"));
-  await dialogOpened();
-  await userEvent.fill(find(`${button("VatIdDialog.vatId")} input`), entered);
-  press(button("VatIdDialog.submit"));
-  await noDialog();
-}
 test.each([
   ["", undefined],
   ["  ", ""],
   [" 123-456 ", "123-456"],
 ])("the VAT id %j is sent as %j", async (entered, sent) => {
   const { setVatId } = openPage(sold({ vatId: VatId("5") }));
-  await changeVatId(entered);
+  press(button("OrderDetails.editVatId"));
+  await dialogOpened();
+  await userEvent.fill(find(`${button("VatIdDialog.vatId")} input`), entered);
+  press(button("VatIdDialog.submit"));
+  await noDialog();
   expect(setVatId.mock.calls.map(([{ vatId }]) => vatId)).toEqual([sent]);
-});
-
-test("whose VAT id is put back some seconds later is told so, but not of one that is written in another way", async () => {
-  const { clock, showMessage, update } = openPage(sold({ vatId: VatId("5") }));
-  await changeVatId("123-456");
-  update(sold({ vatId: VatId("123456") }));
-  await clock.pass(2000);
-  await wait(20);
-  expect(showMessage).not.toHaveBeenCalled();
-  update(sold({ vatId: VatId("5") }));
-  await clock.pass(6000);
-  await vi.waitFor(() => expect(showMessage).toHaveBeenCalledOnce());
-  expect(showMessage.mock.calls[0]?.[0]).toMatch(/^A17: VAT ID: Somebody else changed this order/i);
-});
-
-test("whoever opens the order again and corrects themselves isn't told of somebody else", async () => {
-  const { clock, showMessage, update } = openPage(sold({ vatId: VatId("5") }));
-  await changeVatId("7");
-  document.body.replaceChildren();
-  openPage(sold({ vatId: VatId("7") }));
-  await changeVatId("5");
-  update(sold({ vatId: VatId("5") }));
-  await clock.pass(8000);
-  await wait(20);
-  expect(showMessage).not.toHaveBeenCalled();
 });
 
 const promotion = (id: number, name?: string, locale: Locale = "EN"): Promotion =>

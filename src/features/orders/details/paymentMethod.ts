@@ -21,16 +21,9 @@ import { invoiceCheck, tryUpdateInvoice } from "../../invoices/editedInvoice.ts"
 import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
 import { canEditInvoice, isPaymentOpen, overtakenBy } from "./orderRules.ts";
-import { watchPutBack } from "./putBack.ts";
 
 const Payment = record({ paymentMethod: PaymentMethod, splitPaymentInfo: optional(SplitPaymentInfo) });
 type Payment = TypeOf<typeof Payment>;
-
-/** The backend may keep the sums of an earlier split. */
-const withoutOldSums = ({ paymentMethod, splitPaymentInfo }: Payment): Payment => ({
-  paymentMethod,
-  splitPaymentInfo: paymentMethod === "CashAndCard" ? splitPaymentInfo : undefined,
-});
 
 const paymentLabel = (): string => translateText("order.attributes.paymentMethod");
 
@@ -107,17 +100,14 @@ export function orderPayment(page: OrderPage): OrderPayment {
   let next: (() => void) | undefined;
   /** Whatever sum staff have confirmed for this total, they aren't asked again. */
   let agreedTotal: Money | undefined;
-  const tellIfPutBack = watchPutBack(page, "order.attributes.paymentMethod", Payment, withoutOldSums);
   let since = order.read().updatedAt;
   const changing = newCall(
     async (chosen: Payment, signal) => {
       const before = order.read();
       since = before.updatedAt;
       const result = await changePayment(page, chosen, signal);
-      if (result.ok) {
-        agreedTotal = before.total;
-        tellIfPutBack(withoutOldSums(chosen));
-      } else next = undefined;
+      if (result.ok) agreedTotal = before.total;
+      else next = undefined;
       return result;
     },
     {

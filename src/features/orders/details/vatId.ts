@@ -1,4 +1,3 @@
-import { optional, string } from "../../../core/schema.ts";
 import { trackTask } from "../../../core/pageHooks.ts";
 import { sendInTurn } from "../../../device/windowLocks.ts";
 import { newCall } from "../../../fennic/call.ts";
@@ -14,15 +13,11 @@ import { formDialog } from "../../../ui/formDialog.ts";
 import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
 import { canChangeVatId } from "./orderRules.ts";
-import { watchPutBack } from "./putBack.ts";
 
 const vatIdConverter: Converter<VatId | undefined> = {
   fromInitial: (vatId) => vatId ?? "",
   toFinal: (text) => ({ ok: true, value: text === "" ? undefined : VatId(text.trim()) }),
 };
-
-/** The backend may keep it without its spaces and dashes. */
-const digitsOf = (vatId: VatId | undefined): string | undefined => vatId?.replace(/\D/g, "") || undefined;
 
 /** In which the VAT id of an order is sent: a receipt that follows waits for it. */
 export const vatIdTurn = ({ id }: Pick<OrderInfo, "id">): string => `VAT id of order ${id}`;
@@ -30,15 +25,11 @@ export const vatIdTurn = ({ id }: Pick<OrderInfo, "id">): string => `VAT id of o
 /** Corrects the VAT id that the receipt or invoice will be for. The order itself shows whether that has worked. */
 export function vatIdDialog(page: OrderPage): () => void {
   const { backend, order, reload, showMessage } = page;
-  const tellIfPutBack = watchPutBack(page, "generic.vatId", optional(string), ({ vatId }) => digitsOf(vatId));
   const saving = newCall(
-    async (vatId: VatId | undefined, signal) => {
-      const before = order.read();
-      const request = { ...toOrderCompoundId(before), vatId };
+    (vatId: VatId | undefined, signal) => {
+      const request = { ...toOrderCompoundId(order.read()), vatId };
       const send = (running: AbortSignal) => trackTask("updateVatId", (own) => backend.setVatId(request, own), running);
-      const answer = await sendInTurn(vatIdTurn(before), send, signal);
-      if (answer.ok && answer.value.success) tellIfPutBack(digitsOf(vatId));
-      return answer;
+      return sendInTurn(vatIdTurn(order.read()), send, signal);
     },
     {
       tell(error) {
