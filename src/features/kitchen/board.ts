@@ -39,13 +39,7 @@ import { KitchenCourierPickup, KitchenItemSplit, makeKitchenOrderCard } from "./
 import type { KitchenCardItem, KitchenOrderCard } from "./orderCard.ts";
 
 type OfSession = "currentTime" | "globalInfo" | "networkError" | "restaurants" | "showMessage" | "tz" | "userStorage";
-type OfOrderStore =
-  | "archiveTodayOrders"
-  | "archiveYesterdayOrders"
-  | "currentOrders"
-  | "initialized"
-  | "order"
-  | "syncNow";
+type OfOrderStore = "archiveTodayOrders" | "archiveYesterdayOrders" | "currentOrders" | "initialized" | "syncNow";
 export interface KitchenPageEnv extends Pick<Session, OfSession> {
   readonly backend: Pick<Backend, "updateOrderItemsLifecycleRequest">;
   readonly externalCourierJobsStore: Pick<ExternalCourierJobsStore, "externalCourierJobs">;

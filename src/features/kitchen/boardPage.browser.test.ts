@@ -22,6 +22,12 @@ function show(...orders: readonly OrderInfo[]) {
   buildPage(() => kitchenPage(kitchen.env));
   return kitchen;
 }
+/** A finger comes down on the element, and goes up at once. */
+function touch(element: Element): void {
+  const { x: clientX, y: clientY } = element.getBoundingClientRect();
+  element.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true, clientX, clientY }));
+  tap(element);
+}
 const shown = (selector: string): readonly string[] => lines(selector, " | ");
 const tableAt = (location: Extract<OrderInfoFulfillment, { tag: "DineIn" }>["location"]) => ({
   fulfillmentMethod: { tag: "DineIn", location } as const,
@@ -107,26 +113,23 @@ test("the second half of a double tap presses nothing that the first has brought
   await userEvent.dblClick(byId("Kitchen.markStarted"));
   expect(shown(".kitchen--card-actions")).toEqual(["Finish"]);
   expect(reported()).toEqual(["42: 1/0 Displayed>CookingStarted"]);
-  await wait(600);
+  await wait(320);
   await userEvent.click(byId("Kitchen.markDone"));
   expect(shown("h2")).toEqual(["All orders are handled"]);
 });
 
-test("who keeps tapping Start until it answers doesn't finish the order", async () => {
-  const { currentOrders, holdAnswers, reported } = show(orderOf(1, [line("Cola", 0, "Displayed")]));
-  const release = holdAnswers();
-  tap(byId("Kitchen.markStarted"));
-  await drawn();
-  currentOrders.write([orderOf(1, [line("Cola", 0, "CookingStarted")])]);
-  const finish = byId("Kitchen.markDone");
-  tap(finish);
-  await drawn();
-  expect(reported()).toEqual(["42: 1/0 Displayed>CookingStarted"]);
-  await wait(1050);
-  tap(finish);
-  release();
-  await drawn();
-  expect(reported()).toHaveLength(2);
+test("a quick cook finishes an order and starts the next one as soon as they can be seen", async () => {
+  const { reported, syncNow } = show(...[1, 2].map((id) => orderOf(id, [line("Cola", 0, "Displayed")])));
+  syncNow.mockReturnValue(new Promise(() => {}));
+  for (const id of ["Kitchen.markStarted", "Kitchen.markDone", "Kitchen.markStarted"]) {
+    touch(byId(id));
+    await wait(320);
+  }
+  expect(reported()).toEqual([
+    "42: 1/0 Displayed>CookingStarted",
+    "42: 1/0 CookingStarted>ReadyToBeServed",
+    "42: 2/0 Displayed>CookingStarted",
+  ]);
 });
 
 test("a tap meant for what has just made way finishes no other order and ticks no new dish", async () => {
@@ -136,22 +139,22 @@ test("a tap meant for what has just made way finishes no other order and ticks n
       dishes.map((name, i) => line(name, i, "CookingStarted")),
     );
   const { currentOrders, reported } = show(started(1, "Cola"), started(2, "Cola"));
-  const finish = (): boolean => tap(byId("Kitchen.markDone"));
+  const finish = (): void => touch(byId("Kitchen.markDone"));
   finish();
   currentOrders.write([started(2, "Cola")]);
   finish();
   await drawn();
   expect(reported()).toEqual(["42: 1/0 CookingStarted>ReadyToBeServed"]);
-  await wait(500);
+  await wait(320);
   currentOrders.write([started(2, "Cola", "Margherita")]);
-  tap(document.querySelectorAll(".kitchen--card-line")[1]!);
+  touch(document.querySelectorAll(".kitchen--card-line")[1]!);
   await drawn();
   expect(reported()).toHaveLength(1);
   currentOrders.write([started(1, "Cola"), started(2, "Cola", "Margherita")]);
   finish();
   await drawn();
   expect(reported()).toHaveLength(1);
-  await wait(500);
+  await wait(320);
   finish();
   await drawn();
   expect(reported()).toHaveLength(2);
@@ -164,9 +167,9 @@ test("who ticks a dish just after a colleague doesn't take the tick off, by keyb
   const box = find("li input");
   box.focus();
   currentOrders.write([orderOf(1, [line("Cola", 0, "Cooked"), line("Margherita", 1, "Displayed")])]);
-  await userEvent.keyboard(" ");
+  box.click(); // as from the keyboard
   expect([(box as HTMLInputElement).checked, reported()]).toEqual([true, []]);
-  await wait(600);
+  await wait(320);
   await userEvent.keyboard(" ");
   expect(reported()).toEqual(["42: 1/0 Cooked>Displayed"]);
 });
@@ -177,7 +180,7 @@ test("a tap that closes a menu does nothing else", async () => {
   await vi.waitFor(() => find(".mdc-menu-surface--open")); // it comes with the next frame
   await userEvent.click(find(".kitchen--card-line"), { force: true });
   expect(reported()).toEqual([]);
-  await wait(600); // else it counts as the second half of a double tap
+  await wait(320); // else it counts as the second half of a double tap
   await userEvent.click(find(".kitchen--card-line"));
   expect(reported()).toHaveLength(1);
 });

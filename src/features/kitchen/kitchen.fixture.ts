@@ -93,7 +93,6 @@ export function testKitchen(...orders: readonly OrderInfo[]) {
       archiveTodayOrders: archiveTodayOrders.dynamic,
       archiveYesterdayOrders: archiveYesterdayOrders.dynamic,
       initialized: initialized.dynamic,
-      order: (id) => currentOrders.dynamic.map((all) => all.find((order) => order.id === id)),
       syncNow,
     },
     showMessage,
