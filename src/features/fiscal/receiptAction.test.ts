@@ -472,10 +472,11 @@ test("who waits three minutes for another terminal, as the message says, gets th
   await deviceOf("posnet").setFaults({ refuse: { command: "trline", code: 2000 }, times: 1 });
   expect((await here.press())?.title).toBe(refused);
   expect((await there.press())?.error).toContain("in three minutes");
+  expect((await there.press())?.error).toContain("in three minutes"); // knowing of it isn't enough
   await passTime(200 * second);
   expect(await there.press()).toBeUndefined();
   expect((await here.press())?.message).toMatch(already);
-  expect(printed("posnet", order)).toEqual([]);
+  expect([printed("posnet", order), printed("elzab", order)].map(({ length }) => length)).toEqual([0, 1]);
 });
 
 test("another terminal takes over what was announced only once that can't be printing any more, and staff have looked", async () => {
@@ -495,18 +496,6 @@ test("another terminal takes over what was announced only once that can't be pri
   await deviceOf("novitus").setFaults({});
   first.close();
   expect(await messageAt(true)).toBeUndefined();
-});
-
-test("who waits three minutes, as the message says, gets the receipt that another terminal couldn't print", async () => {
-  const order = newOrder();
-  const [here, there] = [receiptOf("novitus", order), receiptOf("posnet", order)]; // neither knows of the other
-  await deviceOf("posnet").setFaults({ refuse: { command: "trline", code: 2000 }, times: 1 });
-  expect((await there.press())?.title).toBe(refused);
-  expect((await here.press())?.message).toMatch(elsewhere);
-  expect((await here.press())?.message).toMatch(elsewhere);
-  await passTime(200 * second);
-  expect(await here.press()).toBeUndefined();
-  expect(printed("novitus", order)).toHaveLength(1);
 });
 
 test("a second window asks before it prints again, and so does the first one after that", async () => {

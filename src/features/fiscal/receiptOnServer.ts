@@ -8,6 +8,7 @@ import type { OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
 import { OrderId } from "../../model/ids.ts";
 import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
 import { ReceiptInfo } from "../../model/orders/sideRecords.ts";
+import { storedOrder } from "../../stores/orderById.ts";
 import type { Note } from "../../stores/owedWork.ts";
 import { afterAnnouncing, restOf } from "./receiptSteps.ts";
 import type { ReceiptRest } from "./receiptSteps.ts";
@@ -23,15 +24,15 @@ export interface ReceiptServer {
 /** The printer waits meanwhile, for itself and for all others: an answer that takes longer counts as lost. */
 const patience = 15_000;
 
-/** The order as the backend has it now. Undefined: nobody can tell. */
-async function storedOrder(
-  { backend, timer }: ReceiptServer,
+/** The order as the backend has it now. Undefined: nobody can tell in time. */
+async function orderInTime(
+  server: ReceiptServer,
   order: OrderCompoundId,
   signal: AbortSignal,
   ms = patience,
 ): Promise<OrderInfo | undefined> {
-  const answer = await withTimeout(timer, ms, (running) => backend.getOrderDetails(order, running), signal);
-  return answer?.ok ? answer.value.order : undefined;
+  const stored = await withTimeout(server.timer, ms, (running) => storedOrder(server, order, running), signal);
+  return stored?.ok ? stored.value : undefined;
 }
 
 /** Whether the backend takes it. If not, the order may have a receipt already, or the answer is lost. */
@@ -58,7 +59,7 @@ export async function announceReceipt(
   const receiptInfo = { ...owed.receiptInfo, preparedOnly: true };
   for (const retry of [false, true]) {
     const isAccepted = await tell(server, order, { receiptInfo, retry }, signal);
-    const stored = await storedOrder(server, order, signal, isAccepted ? 3000 : patience);
+    const stored = await orderInTime(server, order, signal, isAccepted ? 3000 : patience);
     const step = afterAnnouncing(owed, { isAccepted, isAsked, retry, stored });
     if (step === "Print") return { ok: true, value: stored };
     if (step !== "Replace") return { ok: false, error: step };
@@ -78,7 +79,7 @@ export async function settleReceipt(
   const { restaurantId, state } = owed;
   const order = restaurantId && { orderId: OrderId(Number(id)), restaurantId };
   const isTaken = order !== undefined && state.tag === "Issued" && (await tell(server, order, owed, signal));
-  const stored = order && !isTaken ? await storedOrder(server, order, signal) : undefined;
+  const stored = order && !isTaken ? await orderInTime(server, order, signal) : undefined;
   const [rest, isOver] = restOf(owed, { isTaken, now: server.now(), stored });
   if (isOver) await note.write(undefined);
   return rest;

@@ -2,11 +2,10 @@ import { expect, test, vi } from "vitest";
 import { entityId } from "../../../../sim/menuParts.ts";
 import { lineOf } from "../../../../sim/orderLines.ts";
 import { pizzas } from "../../../../sim/sampleIds.ts";
-import { moneyFromNumber } from "../../../core/money.ts";
+import { additiveSum, moneyFromNumber } from "../../../core/money.ts";
 import type { Money } from "../../../core/money.ts";
 import type { Result } from "../../../core/result.ts";
 import { unsafeDecode } from "../../../core/schema.ts";
-import { constDyn } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { SplitDineInOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
@@ -15,9 +14,10 @@ import type { CheckoutError, CheckoutResult } from "../../../model/checkout/chec
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import { OrderId, RestaurantId } from "../../../model/ids.ts";
 import type { ItemInfo } from "../../../model/orders/item.ts";
+import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
-import { buildPage, byId, dialogOpened, find, lines, pressId } from "../../../ui/testPage.fixture.ts";
+import { buildPage, byId, dialogOpened, find, lines, pressId, wait } from "../../../ui/testPage.fixture.ts";
 import { dishKey, usualMenu } from "../../cart/cart.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { ordered } from "./split.fixture.ts";
@@ -37,12 +37,13 @@ const draftOf = (...items: readonly StoredCartItem[]): OrderDraft =>
 const line = (name: string, price: Money, quantity = 1): readonly ItemInfo[] => [
   lineOf(name, price, { description: { tag: "NoDescription" }, quantity }),
 ];
+const totalOf = (items: OrderInfo["items"]): Money => additiveSum(items.flat().map(({ total }) => total));
 /** What was typed in, as the order has it. */
 const linesOf = (draft: OrderDraft | undefined): Partial<OrderInfo> => {
-  const cart = draft && readDraftItem(draft, "cartState");
   const lineFor = ({ key, quantity }: StoredCartItem) =>
     key.tag === "CustomProduct" ? line(key.contents.name, key.contents.price, quantity) : [];
-  return cart ? { items: cart.items.map(lineFor) } : {};
+  const items = draft && readDraftItem(draft, "cartState")?.items.map(lineFor);
+  return items ? { items, total: totalOf(items) } : {};
 };
 
 type Answer = Result<CheckoutResult<readonly OrderId[]>, string>;
@@ -75,8 +76,10 @@ function open(
     invoiceInfo: null,
     receiptInfo: null,
     originV2: { tag: "Bar" },
+    tip: null,
   });
   const order = { ...placed, ...changes };
+  const menus = newRef<ReadonlyMap<RestaurantId, MenuDocument>>(new Map([[restaurantId, usualMenu]]));
   const stored = newRef<OrderInfo>(order);
   const live = newRef<OrderInfo | undefined>(undefined);
   const splitOff = ({ destination }: SplitDineInOrderRequest): void => {
@@ -97,7 +100,7 @@ function open(
       },
     },
     orderStore: { allOrders: others.dynamic, order: () => live.dynamic, syncNow: async () => {} },
-    menuStore: { menusFull: constDyn(new Map([[restaurantId, usualMenu]])) },
+    menuStore: { menusFull: menus.dynamic },
     networkError: (error) => done.push(error),
     openMessageBox: (message) => done.push(message),
     showMessage: (message) => done.push(message),
@@ -110,7 +113,7 @@ function open(
       cancel: () => done.push("cancelled"),
     }),
   );
-  return { done, held, live, order, requests, splitOff, stored };
+  return { done, held, live, menus, order, requests, splitOff, stored };
 }
 const cards = (): readonly string[] => lines(".split-receipt");
 const splitButton = (): HTMLElement => byId("Order.splitOrder");
@@ -281,7 +284,7 @@ test("guests don't get receipts over another sum than their bill before staff ha
     draftOf(ordered("Soup"), ordered("Tea")),
     undefined,
     {},
-    { discounts: [{ name: "Friend", description: "", value: moneyFromNumber(1) }] },
+    { discounts: [{ name: "Friend", description: "", value: moneyFromNumber(1) }], total: moneyFromNumber(6) },
   );
   await moveTea();
   split();
@@ -295,16 +298,17 @@ test("guests don't get receipts over another sum than their bill before staff ha
   await vi.waitFor(() => expect(done).toEqual(["left for 7"]));
 });
 
-test("a dish that has left the menu is on its receipt as it was ordered", async () => {
+test("a dish that has left the menu is on its receipt as it was ordered, also where the menu comes late", async () => {
   const { catalogue } = usualMenu;
   const gone = entityId(9000, 1);
   const key = dishKey({ ...catalogue, products: new Map([[gone, catalogue.products.get(pizzas.salami)!]]) }, gone);
-  const { done, requests } = open(
-    draftOf(ordered("Soup"), { ...ordered("Salami"), key }),
-    undefined,
-    {},
-    { items: [line("Soup", moneyFromNumber(4)), line("Salami", moneyFromNumber(30))] },
-  );
+  const items = [line("Soup", moneyFromNumber(4)), line("Salami", moneyFromNumber(30))];
+  const draft = draftOf(ordered("Soup"), { ...ordered("Salami"), key });
+  const { done, menus, requests } = open(draft, undefined, {}, { items, total: totalOf(items) });
+  const present = menus.read();
+  menus.write(new Map());
+  await wait(50);
+  menus.write(present);
   await moveTea();
   expect(cards()[1]).toBe("Receipt Salami 1 pcs. 30,00 zł Total 30,00 zł");
   split();

@@ -1,7 +1,5 @@
 import "../till.css";
 import { utcToLocalDateTime } from "../../../core/localDateTime.ts";
-import { additiveSum, sub } from "../../../core/money.ts";
-import type { Money } from "../../../core/money.ts";
 import { newCall } from "../../../fennic/call.ts";
 import { text } from "../../../fennic/dom/builder.ts";
 import { whenDyn } from "../../../fennic/dom/dynWidget.ts";
@@ -11,14 +9,15 @@ import { combine, constDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { Ref } from "../../../fennic/ref.ts";
+import { untilJust } from "../../../fennic/untilJust.ts";
 import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
 import { formatMoney } from "../../../i18n/currency.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { ServingAreaId } from "../../../model/ids.ts";
 import { menuOrderOriginOf, splitFulfillmentMethodOf } from "../../../model/orders/menuClasses.ts";
-import { orderLines } from "../../../model/orders/orderInfo.ts";
 import type { OrderCompoundId, OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { soldTotal } from "../../../model/orders/orderQuestions.ts";
 import type { MenuStore } from "../../../stores/menuStore.ts";
 import { withFieldId } from "../../../ui/action.ts";
 import { disabledWhen } from "../../../ui/attributes.ts";
@@ -91,23 +90,21 @@ function splitOrderState({ backend, menuStore, orderCompoundId: ids }: SplitOrde
   const order = newRef<OrderInfo | undefined>(undefined);
   const kept = newRef<KeptOrder | undefined>(undefined);
   const receipts = newRef(splitReceipts([]));
-  const context = combine(order.dynamic, menuStore.menusFull, (shown, menus) => {
-    const menu = menus.get(ids.restaurantId);
-    return shown && menu && orderContext(shown, menu);
-  });
+  const menu = menuStore.menusFull.map((menus) => menus.get(ids.restaurantId));
+  const context = combine(order.dynamic, menu, (shown, full) => shown && full && orderContext(shown, full));
   function begin({ draft, orderInfo }: OrderWithDraft): void {
     order.write(orderInfo);
     const found = keptOrder(draft);
     if (!found) return;
     kept.write(found);
-    const menu = context.read();
     const placed = { originalDraft: draft, originalOrderInfo: orderInfo };
-    const { items } = menu ? withDishesAsOrdered(placed, found.cart, isOffMenu(menu)) : found.cart;
-    receipts.write(splitReceipts(items));
+    receipts.write(splitReceipts(withDishesAsOrdered(placed, found.cart, isOffMenu(context.read()!)).items));
   }
   const loading = loadPageData(async (signal) => {
     const loaded = await loadOrderWithDraft({ backend }, ids, signal);
-    if (loaded.ok) begin(loaded.value);
+    if (!loaded.ok) return loaded;
+    await untilJust(menu, signal); // it names and prices the dishes
+    begin(loaded.value);
     return loaded;
   });
   return { begin, loading, order: order.dynamic, kept, context, receipts };
@@ -117,9 +114,6 @@ function areaOf({ fulfillmentMethod: method }: OrderInfo): ServingAreaId | undef
   const location = method.tag === "DineIn" ? method.location : undefined;
   return location?.tag === "ServingLocation" ? location.areaId : undefined;
 }
-
-const sumOfOrder = (order: OrderInfo): Money =>
-  sub(additiveSum(orderLines(order).map(({ total }) => total)), additiveSum(order.discounts.map(({ value }) => value)));
 
 function splitCall(env: SplitOrderPageEnv, { begin, context, kept, order, receipts }: SplitState) {
   const { exit, logAnalytics, networkError, orderCompoundId: ids, showMessage } = env;
@@ -144,7 +138,7 @@ function splitCall(env: SplitOrderPageEnv, { begin, context, kept, order, receip
     const obstacle = obstacleTo("split", env, shown);
     if (obstacle) return showMessage(translateText(obstacle));
     // The request has no place for discounts, and the dishes get today's prices.
-    const whole = sumOfOrder(shown);
+    const whole = soldTotal(shown);
     const items = [divided.source, ...divided.destinations].flatMap((receipt) => receipt.items);
     const parts = sumOfDishes(context.read(), items);
     if (parts !== whole && !isSumKnown) {
@@ -186,7 +180,7 @@ export function splitOrderPage(env: SplitOrderPageEnv): PageLayout {
     logAnalytics("splitorder_addsuborder");
     receipts.modify(addReceipt);
   };
-  const isLoaded = combine(context, kept.dynamic, (menu, held) => menu !== undefined && held !== undefined);
+  const isLoaded = kept.dynamic.map((held) => held !== undefined);
   return pageWithToolbar({
     toolbar: {
       ...defaultToolbar(globalInfo),
