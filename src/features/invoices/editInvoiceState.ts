@@ -24,7 +24,7 @@ import { invoiceServiceTypeLabel } from "./orderInvoice.ts";
 import { isPaidByTransfer } from "./submitInvoice.ts";
 import type { InvoiceEntry, SubmitInvoiceEnv } from "./submitInvoice.ts";
 
-export interface EditInvoiceEnv extends SubmitInvoiceEnv, Pick<Session, "globalInfo"> {}
+export interface EditInvoiceEnv extends SubmitInvoiceEnv, Pick<Session, "globalInfo" | "networkError"> {}
 
 type StoredInvoice = Result<Invoice | undefined, string>;
 /** The invoice to be corrected, if there is one; a new one isn't asked for. */

@@ -26,7 +26,6 @@ type OfSession =
   | "backend"
   | "deliveryVatRate"
   | "logAnalytics"
-  | "networkError"
   | "now"
   | "orderStore"
   | "owedWork"
@@ -49,16 +48,11 @@ export interface InvoiceEntry {
   readonly note: string;
 }
 
-interface Failure {
-  readonly message: string;
-  /** The backend has something against the invoice; else it is trouble with the connection. */
-  readonly isRefusal?: boolean;
-}
-type Outcome = Result<true, Failure>;
+type Outcome = Result<true, string>;
 const issued: Outcome = { ok: true, value: true };
-const failure = (message: string, isRefusal = false): Outcome => ({ ok: false, error: { message, isRefusal } });
-const issueFailed = (message: string, isRefusal?: boolean): Outcome =>
-  failure(translateWith("invoice.error.issueFailedWithMessage", { message }), isRefusal);
+const failure = (error: string): Outcome => ({ ok: false, error });
+const issueFailed = (message: string): Outcome =>
+  failure(translateWith("invoice.error.issueFailedWithMessage", { message }));
 
 export const isPaidByTransfer = ({ paymentMethod }: OrderInfo): boolean => paymentMethod === "BankTransfer";
 
@@ -91,20 +85,22 @@ export function invoiceObstacle(
   return order.total === total ? undefined : "views.incomingOrderDetails.paymentChanged";
 }
 
-/** A colleague may have been faster, and the live data may not know yet. */
-async function orderNow(env: SubmitInvoiceEnv, signal: AbortSignal): Promise<Result<OrderInfo, string>> {
-  const live = liveOrder(env, env.orderId).read();
-  return live ? { ok: true, value: await latestOrder(env, live, signal) } : storedOrder(env, env, signal);
+/** A colleague may have been faster, and the live data may not know yet. It stays `known` where the look tells nothing. */
+async function orderNow(
+  env: SubmitInvoiceEnv,
+  known: OrderInfo | undefined,
+  signal: AbortSignal,
+): Promise<Result<OrderInfo, string>> {
+  return known ? { ok: true, value: await latestOrder(env, known, signal) } : storedOrder(env, env, signal);
 }
 
-/** Sends it, and looks what has come of it. */
+/** Sends it, and looks what has come of it if it has been noted. */
 async function send(
   env: SubmitInvoiceEnv,
   sent: SentInvoice,
   attempt: Note<SentInvoice>,
   signal: AbortSignal,
 ): Promise<Outcome> {
-  await attempt.write(sent);
   const answer = await env.backend[sent.isNew ? "createInvoice" : "editInvoice"](sent.request, signal);
   await withTimeout(env.timer, 2000, env.orderStore.syncNow, signal); // the page leads back to the order
   const reply = answer.ok ? answer.value : answer;
@@ -117,8 +113,7 @@ async function send(
   if (after.ok && after.value) return issued;
   if (!after.ok) await attempt.write({ ...sent, hasFailed: true });
   const { error } = reply;
-  if (typeof error === "string") return issueFailed(error);
-  return issueFailed(error.map(({ message }) => message).join("; "), true);
+  return issueFailed(typeof error === "string" ? error : error.map(({ message }) => message).join("; "));
 }
 
 /** The sum that staff know of: they have taken it, or been told that it has changed. */
@@ -135,7 +130,8 @@ async function sendInvoice(
   const tried = attempt.read()?.request;
   const before = await settleInvoice(env, attempt, signal);
   if (!before.ok) return issueFailed(before.error);
-  const now = await orderNow(env, signal);
+  const known = liveOrder(env, env.orderId).read();
+  const now = await orderNow(env, known, signal);
   if (!now.ok) return issueFailed(now.error);
   const { value: order } = now;
   const request = invoiceRequest(env, order, entry);
@@ -145,18 +141,20 @@ async function sendInvoice(
   // Amounts in cash and by card are of the old total: the order's page asks for them anew.
   const isToldHere = obstacle === "views.incomingOrderDetails.paymentChanged" && order.paymentMethod !== "CashAndCard";
   if (isToldHere) seen.total = order.total;
-  if (obstacle) return failure(translateText(obstacle), true);
+  if (obstacle) return failure(translateText(obstacle));
   if (!request) return failure(translateText("invoice.error.issueFailed"));
   const isNew = !order.invoiceInfo;
-  return send(env, { document: undefined, hasFailed: false, isNew, request, restaurantId }, attempt, signal);
+  const sent = { document: undefined, hasFailed: false, isNew, request, restaurantId };
+  // An invoice that is found later counts as this one only if a look has shown none before: else it may be a colleague's.
+  if (!isNew || order !== known) await attempt.write(sent);
+  return send(env, sent, attempt, signal);
 }
 
 /** Issues or corrects the order's invoice, prints it where invoices are printed, and leaves the page. */
 export function submitInvoice(env: SubmitInvoiceEnv): Call<InvoiceEntry> {
-  const { exit, logAnalytics, mode, networkError, orderId, owedWork, showMessage } = env;
+  const { exit, logAnalytics, mode, orderId, owedWork, showMessage } = env;
   const seen: Seen = { total: liveOrder(env, orderId).read()?.total };
-  const tell = ({ message, isRefusal }: Failure): void => (isRefusal ? showMessage : networkError)(message);
-  const call = newCall<InvoiceEntry, true, Failure>(
+  const call = newCall<InvoiceEntry, true, string>(
     (entry, signal) =>
       owedWork.invoices.inTurn(
         `${orderId}`,
@@ -178,8 +176,8 @@ export function submitInvoice(env: SubmitInvoiceEnv): Call<InvoiceEntry> {
           translateText(isNew ? "invoice.message.issued" : "views.delivery.newOrder.notification.savedChanges"),
         );
       },
-      failed: tell,
-      tell: (error) => tell({ ...error, message: `${invoiceTitle(orderId)}: ${error.message}` }),
+      failed: showMessage,
+      tell: (error) => showMessage(`${invoiceTitle(orderId)}: ${error}`),
     },
   );
   return {
