@@ -20,6 +20,10 @@ export function shouldPrintOrderNow(
   return requestedFulfillmentTime === undefined || Day.compare(due, businessDay(now)) <= 0;
 }
 
+/** Whether an accepted order is due within the hour. */
+export const isDueSoon = (now: UTCTime, { confirmation }: Pick<OrderInfo, "confirmation">): boolean =>
+  confirmation?.status.tag === "Accepted" && confirmation.status.deliveryTime - now < 3_600_000;
+
 /** When an accepted order is due whose ticket waits for a later day. */
 export function dueOnLaterDay(staff: OfStaff, order: OfOrder): UTCTime | undefined {
   const { confirmation } = order;

@@ -1,6 +1,6 @@
 import type { Result } from "../../../core/result.ts";
 import { equal } from "../../../core/schema.ts";
-import { addMilliseconds, isSameMinute } from "../../../core/utcTime.ts";
+import { addMilliseconds } from "../../../core/utcTime.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import { ConfirmationStatus } from "../../../model/orders/confirmation.ts";
 import type { Confirmation } from "../../../model/orders/confirmation.ts";
@@ -71,8 +71,11 @@ export function confirmationFailure(answer: Result<ConfirmOrderResponse, string>
 /** How far the clocks of a terminal and the backend may differ, in milliseconds. */
 const clockDifference = 5000;
 
+/** Whether the backend keeps this very time, be it without its seconds or parts of one. A moment later it would be another. */
+const isKeptAs = (sent: UTCTime, kept: UTCTime): boolean =>
+  [1, 1000, 60_000].some((unit) => kept % unit === 0 && Math.abs(sent - kept) < unit);
 const isSameStatus = (a: ConfirmationStatus, b: ConfirmationStatus): boolean =>
-  a.tag === "Accepted" && b.tag === "Accepted" ? isSameMinute(a.deliveryTime, b.deliveryTime) : a.tag === b.tag;
+  a.tag === "Accepted" && b.tag === "Accepted" ? isKeptAs(a.deliveryTime, b.deliveryTime) : a.tag === b.tag;
 
 /**
  * Whether an order's decision is the one that was sent from here. A browser repeats a call whose connection breaks, and the
@@ -85,11 +88,11 @@ export function isOwnDecision(
   { confirmedAt, source, status }: Confirmation,
 ): boolean {
   if (source.tag !== "VEK" || source.staffId !== staffId || !isSameStatus(sent.status, status)) return false;
-  const isExact = equal(ConfirmationStatus, sent.status, status);
-  const isSince = confirmedAt >= sent.confirmedAt - clockDifference;
-  if (source.terminalId !== undefined) return source.terminalId === terminalId && (isExact || isSince);
+  if (source.terminalId !== undefined) return source.terminalId === terminalId;
   // Nobody else chooses a time from now to the millisecond. The one that the customer has asked for is everybody's.
-  return isSince || (isExact && status.tag === "Accepted" && status.deliveryTime !== requestedFulfillmentTime);
+  const isExact = equal(ConfirmationStatus, sent.status, status);
+  if (isExact && status.tag === "Accepted" && status.deliveryTime !== requestedFulfillmentTime) return true;
+  return confirmedAt >= sent.confirmedAt - clockDifference;
 }
 
 /** Whether both tell the customer the same. Who tries again promises so many minutes from a later moment. */

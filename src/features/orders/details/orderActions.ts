@@ -1,4 +1,4 @@
-import { runLoggingFailure, startInBackground } from "../../../core/task.ts";
+import { runLoggingFailure } from "../../../core/task.ts";
 import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
 import { combine, combineAll } from "../../../fennic/dynamic.ts";
@@ -15,20 +15,18 @@ import { orderFinishing } from "./finishOrder.ts";
 import { customerBadge, customerMap, externalCourier, handOffActions } from "./handOffs.ts";
 import { orderInvalidation } from "./invalidation.ts";
 import { orderInvoice } from "./invoice.ts";
-import { orderTicket } from "./orderPrinting.ts";
+import { ticketOnceMore } from "./owedPrinting.ts";
 import { orderPayment } from "./paymentMethod.ts";
 import { orderReceipt } from "./receipt.ts";
 import { vatIdDialog } from "./vatId.ts";
 
 /** The order's ticket once more. */
 function ticketAgain(page: OrderPage): PageAction & Pick<Call, "isRunning"> {
-  const { logAnalytics, order, orderStore, owedWork, print, showMessage, staffInfo } = page;
+  const { logAnalytics, order, orderStore, print, showMessage, staffInfo } = page;
   const printing = newCall(
     async (_: void, signal) => {
       showMessage(translateText("print.printing"));
-      // One that waits for a later day needn't come out any more.
-      startInBackground((later) => owedWork.tickets.settle(`${order.read().id}`, () => {}, later));
-      await runLoggingFailure(orderTicket(page, order.read()), signal);
+      await runLoggingFailure(ticketOnceMore(page, order.read()), signal);
       return { ok: true, value: undefined };
     },
     { tell() {} }, // the print service does

@@ -16,12 +16,13 @@ import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts"
 import { testSession } from "../../testSession.fixture.ts";
 import type { SessionChanges } from "../../testSession.fixture.ts";
 import { acceptedConfirmation, isOwnDecision } from "./decision.ts";
-import { printOwed, printOwedCancellation, printOwedTicket } from "./owedPrinting.ts";
+import { printOwed, printOwedCancellation, printOwedTicket, ticketOnceMore } from "./owedPrinting.ts";
 
 const noon = UTCTime("2025-03-10T12:00Z");
 const inMinutes = (minutes: number): UTCTime => addMilliseconds(noon, minutes * 60_000);
 const staffInfo = testStaff({ terminalId: TerminalId(31) });
-const sent = acceptedConfirmation({ confirmedAt: noon, staffInfo }, inMinutes(30));
+const promised = addMilliseconds(inMinutes(30), 40_500);
+const sent = acceptedConfirmation({ confirmedAt: noon, staffInfo }, promised);
 
 const waiting = testOrder(7, {});
 const windowSession = (live: Dynamic<OrderInfo | undefined>, printed: string[], changes: SessionChanges = {}) =>
@@ -154,6 +155,39 @@ test.each<[string, Partial<OrderInfo>, readonly string[]]>([
   expect(owedWork.tickets.all()).toEqual([]);
 });
 
+test.each([
+  ["doesn't come out again on its day", "kitchen", []],
+  ["comes out on its day if it didn't", undefined, ["kitchen"]],
+])("a ticket that staff have printed the day before %s", async (_, printer, paper) => {
+  const due = inMinutes(24 * 60);
+  const confirmation = acceptedConfirmation({ confirmedAt: noon, staffInfo }, due);
+  const accepted = testOrder(7, { confirmation, requestedFulfillmentTime: due });
+  const printed: string[] = [];
+  let works = printer !== undefined;
+  const currentTime = newRef(noon);
+  const print: SessionChanges["print"] = {
+    autoPrint: constDyn(true),
+    async printOrder({ parts }) {
+      if (!works || parts!.isOver("kitchen")) return;
+      printed.push("kitchen");
+      await parts!.note("kitchen", true);
+    },
+  };
+  const changes = { currentTime: currentTime.dynamic, now: () => currentTime.read(), print };
+  const session = windowSession(constDyn(accepted), printed, changes);
+  const { signal } = new AbortController();
+  const { tickets } = session.owedWork;
+  await tickets.inTurn("7", (note) => note.write([confirmation], due), signal);
+  runCleanupScope(() => printOwed(session));
+  await ticketOnceMore(session, accepted)(signal);
+  expect(printed.splice(0)).toEqual(printer ? [printer] : []);
+
+  works = true;
+  currentTime.write(addMilliseconds(due, -180 * 60_000));
+  await vi.waitFor(() => expect(tickets.all()).toEqual([]));
+  expect(printed).toEqual(paper);
+});
+
 test("nothing is printed for what somebody else has decided", async () => {
   const confirmation: Confirmation = { ...sent, source: { tag: "PR", staffId: StaffId(6), staffName: "Jan" } };
   const { printed, tickets } = await restart(constDyn(testOrder(7, { confirmation })));
@@ -169,29 +203,25 @@ const own = (changes: Partial<Extract<Confirmation["source"], { tag: "VEK" }>>):
   terminalId: undefined,
   ...changes,
 });
+const keptAs = (deliveryTime: UTCTime): Partial<Confirmation> => ({
+  source: own({ terminalId: TerminalId(31) }),
+  status: { tag: "Accepted", deliveryTime },
+});
 test.each<[string, boolean, UTCTime | undefined, Partial<Confirmation>]>([
   ["the backend's clock is behind, the time was chosen here", true, undefined, { confirmedAt: inMinutes(-60) }],
-  [
-    "the same person was faster elsewhere, for the customer's time",
-    false,
-    inMinutes(30),
-    { confirmedAt: inMinutes(-1) },
-  ],
-  ["the call was repeated, for the customer's time", true, inMinutes(30), { confirmedAt: noon }],
+  ["the same person was faster elsewhere, for the customer's time", false, promised, { confirmedAt: inMinutes(-1) }],
+  ["the call was repeated, for the customer's time", true, promised, { confirmedAt: noon }],
   ["another terminal of the same person", false, undefined, { source: own({ terminalId: TerminalId(32) }) }],
   [
     "this terminal, whatever the clocks say",
     true,
-    inMinutes(30),
+    promised,
     { confirmedAt: inMinutes(-60), source: own({ terminalId: TerminalId(31) }) },
   ],
   ["somebody else", false, undefined, { source: own({ staffId: StaffId(6) }) }],
-  [
-    "the backend keeps no seconds",
-    true,
-    undefined,
-    { status: { tag: "Accepted", deliveryTime: addMilliseconds(inMinutes(30), -59_000) } },
-  ],
+  ["the backend keeps no seconds", true, undefined, keptAs(inMinutes(30))],
+  ["the backend keeps no parts of a second", true, undefined, keptAs(addMilliseconds(promised, -500))],
+  ["another window of this terminal was a moment faster", false, undefined, keptAs(addMilliseconds(promised, -300))],
 ])("whose decision it is: %s", (_, isOwn, requestedFulfillmentTime, decided) => {
   expect(isOwnDecision(staffInfo, { requestedFulfillmentTime }, sent, { ...sent, ...decided })).toBe(isOwn);
 });

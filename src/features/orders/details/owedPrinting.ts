@@ -1,4 +1,5 @@
 import { startInBackground } from "../../../core/task.ts";
+import type { Task } from "../../../core/task.ts";
 import { dynChanges, onceJustDyn } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
@@ -8,8 +9,8 @@ import type { Confirmation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isAccepted, isArchived, isAwaitingConfirmation, isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import { liveOrder } from "../../../stores/orderById.ts";
-import type { Parts } from "../../../stores/owedWork.ts";
-import { shouldPrintOrderNow } from "../../printing/shouldPrintOrderNow.ts";
+import type { Note, Parts } from "../../../stores/owedWork.ts";
+import { dueOnLaterDay, shouldPrintOrderNow } from "../../printing/shouldPrintOrderNow.ts";
 import type { Session } from "../../session.ts";
 import { isOwnDecision } from "./decision.ts";
 import { orderChangePrintout, orderTicket } from "./orderPrinting.ts";
@@ -52,6 +53,15 @@ export function printOwedTicket(
   const printout = (sent: readonly Confirmation[], signal: AbortSignal, parts: Parts): unknown =>
     isDue && isOurs(env, order, sent) ? ticket(signal, parts) : undefined;
   startInBackground((signal) => owedWork.tickets.settle(id, printout, signal));
+}
+
+/** The order's ticket once more. Where it comes out before its day, it doesn't again on that day. */
+export function ticketOnceMore(env: OwedPrintingEnv, order: OrderInfo): Task<void> {
+  const ticket = orderTicket(env, order);
+  if (!dueOnLaterDay(env.staffInfo, order)) return ticket;
+  const printout = ({ parts }: Pick<Note<unknown>, "parts">, signal: AbortSignal): Promise<void> =>
+    ticket(signal, { ...parts, isOver: () => false });
+  return (signal) => env.owedWork.tickets.inTurn(`${order.id}`, printout, signal);
 }
 
 function isCancelledHere(

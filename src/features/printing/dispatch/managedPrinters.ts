@@ -39,6 +39,8 @@ interface PrintQueueEnv {
   readonly openMessageBox: OpenMessageBox;
   /** The printers that have had theirs. */
   readonly parts?: Parts | undefined;
+  /** It is needed soon: staff must see to a printer that is off, though it is tried again. */
+  readonly isUrgent?: boolean;
 }
 export interface ManagedPrintEnv extends DispatchEnv, PrintQueueEnv {
   readonly device: DispatchEnv["device"] & Pick<MobileDevice, "scheduleNotification">;
@@ -55,12 +57,24 @@ const queuePrintJob = (
 const noAnswer = { ok: false, error: "No answer" } as const;
 /** The part that says that it may have come out, but not whether: after a restart only staff can tell. */
 const mayBeOut = (part: string): string => `${part} asked`;
-/**
- * Prints one part of what is owed, unless a closed program may have done so: whoever starts it anew would get it twice. If there
- * is time, a printer that is off is left for later.
- */
+/** The part that says that staff know of a printer that is tried again. */
+const toldOf = (part: string): string => `${part} told`;
+
+interface Failure {
+  readonly canWait: boolean;
+  /** The printer was off, so that nothing has come out. */
+  readonly isOff: boolean;
+  readonly isTold: boolean;
+  readonly isUrgent: boolean;
+}
+/** A printer that is off is tried again while there is time. It may just not be on yet: staff hear of it once that is urgent. */
+export function afterFailure({ canWait, isOff, isTold, isUrgent }: Failure) {
+  const isTriedAgain = isOff && canWait;
+  return { isTriedAgain, isNews: !isTold && (isUrgent || !isTriedAgain) };
+}
+/** Prints one part of what is owed, unless a closed program may have done so: whoever starts it anew would get it twice. */
 export async function printPart(
-  parts: Parts | undefined,
+  { isUrgent = false, parts }: Pick<PrintQueueEnv, "isUrgent" | "parts">,
   part: string,
   print: (told: Pick<PrintJob, "onSending" | "onSent">) => Promise<void>,
 ): Promise<void> {
@@ -71,10 +85,15 @@ export async function printPart(
     await print({ onSending: () => noteSending(true), onSent: () => void note(true) });
     await note(true);
   } catch (error) {
+    const canWait = parts?.leave !== undefined;
     const isOff = !parts?.isOver(mayBeOut(part));
+    const isTold = parts?.isOver(toldOf(part)) ?? false;
+    const { isNews, isTriedAgain } = afterFailure({ canWait, isOff, isTold, isUrgent });
     await noteSending(false);
-    if (isOff && parts?.leave) return parts.leave();
-    await note(parts?.leave !== undefined); // staff see to it, while others are tried again
+    if (isTriedAgain) parts?.leave?.();
+    else await note(canWait); // staff see to it, while others are tried again
+    if (!isNews) return;
+    if (isTriedAgain) await parts?.note(toldOf(part), true);
     throw error;
   }
 }
@@ -134,7 +153,7 @@ async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: A
   const { id, name, info } = printer;
   const { document, title } = item.titledDocument;
   try {
-    await printPart(env.parts, `${id}`, async (told) => {
+    await printPart(env, `${id}`, async (told) => {
       await printOnManagedPrinter(env, { info, document, copies: item.copies, ...told }, signal);
       debugLog(`[Print.Printer] Printer ${id} (${name}) printed successfully`);
     });

@@ -44,6 +44,12 @@ export type ShowFailure = (text: string, titles: readonly string[]) => void;
 export const showPrintingFailed = (show: ShowFailure, error: unknown, ...titles: readonly string[]): void =>
   show(translateWith("print.errors.printingFailed", { details: errorText(error) }), titles);
 
+/** For what is printed by itself: nobody may be there, and one box keeps all that has failed until it is read. */
+export const showUntilRead =
+  (open: OpenMessageBox): ShowFailure =>
+  (text, titles) =>
+    open({ ...simpleMessage({ title: undefined, message: `${text} (${titles.join(", ")})` }), joins: true });
+
 /** Till then an owed printout that has failed stays owed, since a restart would hide the message. Nothing else waits. */
 export async function timeToRead(owed: Parts | undefined, signal: AbortSignal): Promise<void> {
   if (owed) await delay(hostTimer, 5000, signal);

@@ -16,9 +16,8 @@ import { isCurrent, isInvalidated } from "../../../model/orders/orderQuestions.t
 import { userItems } from "../../../model/storedItems.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
 import type { AllOwedWork, Owed, Parts } from "../../../stores/owedWork.ts";
-import { simpleMessage } from "../../../ui/messageBox.ts";
-import { showPrintingFailed } from "../dispatch/printErrors.ts";
-import type { OpenMessageBox, ShowFailure } from "../dispatch/printErrors.ts";
+import { showPrintingFailed, showUntilRead } from "../dispatch/printErrors.ts";
+import type { OpenMessageBox } from "../dispatch/printErrors.ts";
 import { orderPrintRequest } from "../orderPrintRequest.ts";
 import type { PrintRequestSources } from "../orderPrintRequest.ts";
 import type { OrderPrintRequest } from "../printService.ts";
@@ -100,11 +99,7 @@ export function ticketsDue({ before, known }: Seen, { begun, now, orders, planne
 export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmedEnv): void {
   const { makeEnv, printerStore, orderStore, isOurDuty, now, openMessageBox, userStorage } = env;
   const owed = env.owedWork.orderChanges;
-  /** Nobody may be there, as at night when the new day's orders come: one box keeps all that has failed until it is read. */
-  const showFailure: ShowFailure = (text, titles) => {
-    const message = `${text} (${titles.join(", ")})`;
-    openMessageBox({ ...simpleMessage({ title: undefined, message }), joins: true });
-  };
+  const showFailure = showUntilRead(openMessageBox);
 
   async function print(noted: OrderChange, signal: AbortSignal, parts: Parts): Promise<void> {
     // While a new day's ticket waits for its printer the order may change, or be over.

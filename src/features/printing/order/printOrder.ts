@@ -1,3 +1,4 @@
+import type { UTCTime } from "../../../core/utcTime.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
 import { translateWith } from "../../../i18n/texts.ts";
@@ -18,11 +19,13 @@ import type { ManagedPrintEnv } from "../dispatch/managedPrinters.ts";
 import { loadOrderPrintout } from "../printoutParts.ts";
 import type { OrderPrintRequest } from "../printService.ts";
 import { filterPrintersForRestaurant } from "../printers/printerStore.ts";
+import { isDueSoon } from "../shouldPrintOrderNow.ts";
 import type { OrderChange } from "./changedItems.ts";
 import type { OrderPrintoutConfig } from "./orderPrintout.ts";
 
 /** What the tickets of one restaurant's orders need. */
 export interface OrderPrintEnv extends ManagedPrintEnv, OrderPrintRequest {
+  readonly now: () => UTCTime;
   readonly staffInfo: StaffInfo;
   readonly servingAreas: readonly ServingArea[];
 }
@@ -52,7 +55,7 @@ export const orderTitle = ({ shortId, id }: OrderInfo): string =>
   translateWith("orderPrintout.orderNumber", { id: shortId ?? String(id) });
 
 /** The layout is the default one until a printer's own takes its place. */
-export function printoutConfig(env: Omit<OrderPrintEnv, keyof ManagedPrintEnv>): OrderPrintoutConfig {
+export function printoutConfig(env: Omit<OrderPrintEnv, keyof ManagedPrintEnv | "now">): OrderPrintoutConfig {
   const { staffInfo, restaurantId, servingAreas, catalogue, siteUrl } = env;
   const { country, timezone } = staffInfo;
   const locale = currentLocale();
@@ -91,5 +94,5 @@ export async function printOrderOnManagedPrinters(
       : orderPrintoutDocument(layout, withoutCancelledLines(change));
     return { printerForAccount, copies, titledDocument: { title, document } };
   });
-  await printOnManagedPrinters(env, items, signal);
+  await printOnManagedPrinters({ ...env, isUrgent: isDueSoon(env.now(), change.order) }, items, signal);
 }

@@ -23,7 +23,7 @@ import { printTicketWithLegacySettings, printWithLegacySettings } from "../dispa
 import type { LegacyPrintEnv } from "../dispatch/legacyPrinting.ts";
 import { printOnManagedPrinter, printOnManagedPrinters, printPart } from "../dispatch/managedPrinters.ts";
 import type { ManagedPrintEnv } from "../dispatch/managedPrinters.ts";
-import { ShownError, showPrintingFailed, timeToRead } from "../dispatch/printErrors.ts";
+import { ShownError, showPrintingFailed, showUntilRead, timeToRead } from "../dispatch/printErrors.ts";
 import type { OpenMessageBox, ShowFailure } from "../dispatch/printErrors.ts";
 import { startExternallyConfirmedOrdersPrintTask } from "../order/externallyConfirmed.ts";
 import type { ExternallyConfirmedEnv } from "../order/externallyConfirmed.ts";
@@ -35,6 +35,7 @@ import type { OrderPrintRequest, PrintService } from "../printService.ts";
 import { startRemotePrintJobListeners } from "../printers/printJobListener.ts";
 import { filterPrinters, lookupAccountPrinter, lookupPrinter, newPrinterStore } from "../printers/printerStore.ts";
 import type { PrinterStore } from "../printers/printerStore.ts";
+import { isDueSoon } from "../shouldPrintOrderNow.ts";
 import { legacyPrintBackendReady, loadLegacyPrintSettings } from "./legacyPrintSettings.ts";
 import { printReportOnManagedPrinters } from "./printReport.ts";
 
@@ -75,8 +76,8 @@ function managedPrinting({ env, printerStore, orderEnv }: Shared): Printing {
       await printOrderOnManagedPrinters(orderEnv(request), printers, change, signal);
     } catch (error) {
       console.error(error);
-      const titles = error instanceof ShownError ? [] : [orderTitle(change.order)]; // a box has named it
-      showPrintingFailed(env.showFailure, error, ...titles);
+      if (error instanceof ShownError) showPrintingFailed(env.showFailure, error); // a box has named the order
+      else showPrintingFailed(orderEnv(request).showFailure, error, orderTitle(change.order));
       await timeToRead(request.parts, signal);
     }
   }
@@ -121,9 +122,8 @@ function legacyPrinting({ env, staffInfo, orderEnv }: Shared): Printing {
       const { orderPrintoutDocument } = await loadOrderPrintout();
       const change = withoutCancelledLines({ order, mPreviousOrder: order.invalidation && order });
       const document = orderPrintoutDocument(printoutConfig(orderEnv(request)), change);
-      await printPart(request.parts, ownPrinter, (told) =>
-        printTicketWithLegacySettings(env, { document, ...told }, signal),
-      );
+      const owed = { isUrgent: isDueSoon(backendClock.now(), order), parts: request.parts };
+      await printPart(owed, ownPrinter, (told) => printTicketWithLegacySettings(env, { document, ...told }, signal));
     },
     async printOrderChange() {},
     printReport: ({ document }, signal) => printWithLegacySettings(env, { document, copies: numCopies.read() }, signal),
@@ -200,16 +200,18 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
     showFailure: options.showFailure,
     fiscalConnection: () => fiscalizationSettings.connection.read(),
   };
+  const showFailureOf = ({ parts }: OrderPrintRequest): ShowFailure =>
+    parts?.leave ? showUntilRead(openMessageBox) : env.showFailure;
   const orderEnv = (request: OrderPrintRequest): OrderPrintEnv => {
     const servingAreas = options.servingLocationsStore.servingLocations.read().get(request.restaurantId) ?? [];
-    return { ...env, ...request, staffInfo, servingAreas };
+    return { ...env, ...request, now: backendClock.now, staffInfo, servingAreas, showFailure: showFailureOf(request) };
   };
   /** Staff hear of every failure, also of one that no box has shown. */
-  async function told(title: string, print: Promise<void>): Promise<void> {
+  async function told(title: string, print: Promise<void>, show = env.showFailure): Promise<void> {
     try {
       await print;
     } catch (error) {
-      if (!(error instanceof ShownError)) showPrintingFailed(env.showFailure, error, title);
+      if (!(error instanceof ShownError)) showPrintingFailed(show, error, title);
       throw error;
     }
   }
@@ -240,7 +242,8 @@ export function newPrintService(options: PrintServiceEnv): PrintService {
     performPrinterSync: printerSync.fire,
     performPrintJobsSync: printJobsSync.fire,
     printOrderChange: (change, signal) => told(orderTitle(change.new), printing.printOrderChange(change, signal)),
-    printOrder: (request, order, signal) => told(orderTitle(order), printing.printOrder(request, order, signal)),
+    printOrder: (request, order, signal) =>
+      told(orderTitle(order), printing.printOrder(request, order, signal), showFailureOf(request)),
     printReport: (report, signal) => told(report.title, printing.printReport(report, signal)),
     printInvoice,
     mPrintInvoiceD: (id) =>

@@ -70,7 +70,7 @@ test("a ticket that was being sent when the program ended may be out: staff are 
   expect(seen.join()).toContain(`Kitchen: No answer (Order number ${order.shortId})`);
 });
 
-test("a ticket that can wait is tried again where the printer is off; staff read once of what isn't tried again", async () => {
+test("a ticket that can wait is tried again where the printer is off; staff read once of what isn't, and once it is urgent", async () => {
   hurry();
   await simulator.world.hardware.devices.get("kitchen")!.setFaults({ off: true });
   const enqueuePrintJob: Backend["enqueuePrintJob"] = async () => ({ ok: false, error: "Offline" });
@@ -81,6 +81,12 @@ test("a ticket that can wait is tried again where the printer is off; staff read
   for (const _ of ["the first minute", "the next one"]) await print.printOrder({ ...request(), parts }, order, signal);
   expect([boxes.length, leave.mock.calls.length]).toEqual([1, 2]);
   expect(seen.filter((text) => !text.includes("Bar: Offline"))).toEqual([]);
+
+  const urgent = confirmed(order);
+  for (const last of [parts, parts, { ...parts, leave: undefined }])
+    await print.printOrder({ ...request(), parts: last }, urgent, signal);
+  const failure = `Printing failed: Kitchen: Connection timeout (Order number ${order.shortId})`;
+  expect([boxes.slice(1).map(({ message }) => message), leave.mock.calls.length]).toEqual([[failure], 4]);
 });
 
 test("a phone's own printer gets a ticket once, also when the program is closed right after it", async () => {
@@ -305,9 +311,9 @@ test("a new day's tickets come out once the printer is on, except for orders tha
   await kitchen.setFaults({ off: true });
   const { boxes, initialized, orders } = await terminal("1001");
   const inHours = (hours: number) => addMilliseconds(nowUTCTime(), hours * 3_600_000);
-  const accepted = { status: { tag: "Accepted", deliveryTime: inHours(1) }, confirmedAt: inHours(-24) } as const;
+  const accepted = { status: { tag: "Accepted", deliveryTime: inHours(2) }, confirmedAt: inHours(-24) } as const;
   const [order, finished] = [newOrder(), newOrder()].map(confirmed).map(({ confirmation, ...others }) => {
-    return { ...others, confirmation: { ...confirmation!, ...accepted }, requestedFulfillmentTime: inHours(1) };
+    return { ...others, confirmation: { ...confirmation!, ...accepted }, requestedFulfillmentTime: inHours(2) };
   });
   initialized.set(true);
   orders.set([order!, finished!]);
