@@ -142,20 +142,19 @@ test("a trip whose answer was lost is made once, and opens all the same", () =>
     expect(world.trips.all()).toHaveLength(before + 1);
   }));
 
-test("a driver doesn't start a trip that has gone to somebody else", () =>
+test("a driver who starts a trip that has gone to somebody else hears of it", () =>
   withTerminals(async ({ world, openAs }) => {
-    const [kasia, maja] = ["Kasia", "Maja"].map((name) =>
+    const [kasia, jakub] = ["Kasia", "Jakub"].map((name) =>
       world.drivers.all().find((one) => one.name.startsWith(name))!,
     );
     const trip = addTrip(world, [acceptedDelivery(world).id], { driverId: kasia!.staffId });
     const driver = await openAs("courier", { ...phone, at: `TripDetails?id=${trip.id}` });
     await driver.getByText("Start trip").waitFor();
     const letGo = hold(world, { on: "getStateUpdate", staff: "courier" }); // it mustn't hear of it by itself just now
-    changeTrip(world, trip.id, { driverId: maja!.staffId });
+    changeTrip(world, trip.id, { driverId: jakub!.staffId });
     await driver.getByText("Start trip").click();
     letGo();
-    await driver.getByText("This trip is another driver's").waitFor();
-    expect(world.trips.get(trip.id)!.status).toBe("New");
+    await driver.getByText(`Trip ${trip.displayedId} has another driver by now`).waitFor();
   }));
 
 test("a driver on a slow network who logs out right after two deliveries has delivered both", () =>

@@ -251,11 +251,7 @@ export const deliveries: Subject = {
     createNewTrip: (request, caller) => creating(caller, (world) => newTrip(world, request)),
     assignDriverToJobs: (request, caller) => creating(caller, (world) => newTrip(world, request)),
     changeTripStatus: ({ tripId, tripStatus }, caller) =>
-      changing(caller, (world) => {
-        const { isDispatcher, staffId } = caller.staff.info;
-        unless(isDispatcher || tripOf(world, tripId).driverId === staffId, "This trip is another driver's");
-        changeTripStatus(world, tripId, tripStatus);
-      }),
+      changing(caller, (world) => changeTripStatus(world, tripId, tripStatus)),
     changeTripNote: ({ note, tripId }, caller) =>
       changing(caller, (world) => changeTrip(world, tripOf(world, tripId).id, { note })),
     assignDriverToTrip: ({ driverId, tripId }, caller) =>

@@ -3,6 +3,7 @@ import { runCleanupScope } from "../core/environment.ts";
 import type { Result } from "../core/result.ts";
 import { replaceReport } from "../core/uncaught.ts";
 import { newCall } from "./call.ts";
+import { onceJustDyn } from "./dynamic.ts";
 import { newRef } from "./ref.ts";
 
 type Answer = Result<string, string>;
@@ -56,6 +57,24 @@ test("one at a time, also after a failure or a mistake in the program", async ()
   expect(await answer(new Error("mistake"))).toEqual(["start d"]);
   expect(call.isRunning.read()).toBe(false);
   restore();
+});
+
+test("a reaction can run it anew, and comes before whatever waits for the end", async () => {
+  const heard: string[] = [];
+  const [call] = runCleanupScope(() =>
+    newCall(async (name: string) => ({ ok: true, value: name }) as const, {
+      tell: () => {},
+      done(name) {
+        heard.push(name);
+        if (name === "a") call.run("b");
+      },
+    }),
+  );
+  call.run("a");
+  const idle = call.isRunning.map((isRunning) => (isRunning ? undefined : true));
+  void new Promise((resolve) => onceJustDyn(resolve, idle)).then(() => heard.push("end of a"));
+  await settled();
+  expect(heard).toEqual(["a", "end of a", "b"]);
 });
 
 test("what was begun goes on when the page has gone, and staff hear of a failure where they are then", async () => {

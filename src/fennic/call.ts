@@ -10,6 +10,10 @@ import { newRef } from "./ref.ts";
 export interface Call<A = void> {
   /** Starts it, unless it is running and its effect isn't to be seen yet. */
   readonly run: (argument: A) => void;
+  /**
+   * False again before anything reacts to the outcome, so that a reaction can run it anew. All have reacted before a promise
+   * that waits for this goes on.
+   */
   readonly isRunning: Dynamic<boolean>;
 }
 

@@ -15,7 +15,7 @@ const newer = `spoken.* views.settings.printing.banner.* views.splitOrder.otherS
   receipt.action.confirmPrinted receipt.error.{hasInvoice,perhapsPrinted,printedElsewhere} receipt.message.{lookAtPrinter,lookInWkf}
   views.delivery.{deliveryJobDetails,tripDetails}.missing views.delivery.deliveryJobDetails.enteredTwice views.delivery.settlements.{balanceChanged,checkEntries}
   views.incomingOrderDetails.paymentChanged
-  views.delivery.unsentChanges views.delivery.tripDetails.driverChanged views.delivery.trips.takenMeanwhile
+  views.delivery.unsentChanges views.delivery.tripDetails.{driverChanged,othersTrip} views.delivery.trips.takenMeanwhile
   views.newOrder.{backToIt,beingSent,changeUndone,discardChanges,discardChangesConfirmation,dishOffMenu,dishesOffMenu,noAnswer,notSent,notSentYet,orderFinished,placedTwice} views.newOrder.enteredFor.*`;
 
 const lackedByMost = `${newer}

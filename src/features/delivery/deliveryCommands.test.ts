@@ -60,7 +60,7 @@ test("the store hears of a success and staff of a failure, also when the page ha
   run(start);
   expect(await answer(lost)).toEqual(["send 12 InProgress", "sync", "tell offline"]);
   run(start);
-  const trip = testTrip(12, { startedAt: noon, status: "InProgress" });
+  const trip = testTrip(12, { driverId: StaffId(1), startedAt: noon, status: "InProgress" });
   expect(await answer(ok(changed({ trips: [trip] })))).toEqual(["send 12 InProgress"]);
   expect(deliveryStore.state.read().trips.get(trip.id)).toEqual(trip);
 });
@@ -145,4 +145,16 @@ test("what must follow from a success does so after a lost answer, too, though t
   expect(heard).toEqual([]);
   deliveryStore.syncWith(started(1));
   expect(heard).toEqual(["follow true"]);
+});
+
+test("a driver hears that the trip he has started was another's by then, though the backend has taken it", async () => {
+  const { answer, deliveryStore, run } = open("changeTripStatus");
+  const theirs = testTrip(12, { driverId: StaffId(2), startedAt: noon, status: "InProgress" });
+  run(start);
+  expect(await answer(ok(changed({ trips: [theirs] })))).toEqual([
+    "send 12 InProgress",
+    "tell Trip 2 has another driver by now",
+    "failed",
+  ]);
+  expect(deliveryStore.state.read().trips.get(theirs.id)).toEqual(theirs);
 });

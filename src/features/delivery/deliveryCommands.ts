@@ -1,35 +1,21 @@
 import { methods } from "../../backend/methods.ts";
-import type { Answer, Methods, Request } from "../../backend/methods.ts";
+import type { Methods, Request } from "../../backend/methods.ts";
 import type { Result } from "../../core/result.ts";
-import { array, equal, optional } from "../../core/schema.ts";
+import { equal } from "../../core/schema.ts";
 import type { Schema } from "../../core/schema.ts";
 import { hostTimer, withTimeout } from "../../core/timer.ts";
-import { isSameMinute } from "../../core/utcTime.ts";
 import { newCall } from "../../fennic/call.ts";
 import type { Call } from "../../fennic/call.ts";
 import { combine, onceJustDyn, uniqDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { ValidationErrors } from "../../model/checkout/checkoutResult.ts";
-import {
-  DeliveryPaymentMethod,
-  DeliveryRef,
-  DestinationSummary,
-  FailureReason,
-} from "../../model/delivery/deliveryJob.ts";
-import type { DeliveryJob, DeliveryStatus, Trip } from "../../model/delivery/deliveryJob.ts";
-import type {
-  CreateDeliveryJobRequest,
-  DeliveryJobStatusChange,
-  StateUpdate,
-} from "../../model/delivery/deliveryRequests.ts";
-import { DeliveryJobId } from "../../model/ids.ts";
-import type { StaffId, TripId } from "../../model/ids.ts";
-import { emptyDeliveryState } from "../../stores/deliveryStore.ts";
+import type { StateUpdate } from "../../model/delivery/deliveryRequests.ts";
 import type { DeliveryState } from "../../stores/deliveryStore.ts";
 import type { Session } from "../session.ts";
 import { inChangeTurn, newChange, whyUnsent } from "./changeQueue.ts";
 import type { Change } from "./changeQueue.ts";
-import { jobTripId, sortByJobIndex, tripJobs } from "./jobs.ts";
+import { effects, stepAfterPress, whyInVain } from "./commandSteps.ts";
+import type { CommandName, Effect, ResultOf } from "./commandSteps.ts";
 
 /** Why nothing has come of a request: the call failed, or the backend has something against it. */
 export type CommandFailure =
@@ -43,111 +29,6 @@ export function commandResult<S>(answer: Result<Result<S, ValidationErrors>, str
   if (!answer.ok) return { ok: false, error: { tag: "Failed", contents: answer.error } };
   return answer.value.ok ? answer.value : { ok: false, error: { tag: "Refused", contents: answer.value.error } };
 }
-
-// What the live data show once a command has taken effect
-
-type Success<N extends keyof Methods> = Answer<Methods[N]> extends Result<infer S, ValidationErrors> ? S : never;
-/** The id of what was made; of a mere change that it has happened. */
-type ResultOf<N extends keyof Methods> = Success<N> extends { readonly result: infer R } ? R : true;
-/** `before` is what staff saw as they gave the command: what was there already hasn't come of it. */
-type Effect<Q, R> = (request: Q, state: DeliveryState, before: DeliveryState) => R | false | undefined;
-type Effects = { readonly [N in keyof Methods]?: Effect<Request<Methods[N]>, ResultOf<N>> };
-
-function jobIs({ allDeliveryJobInfos }: DeliveryState, id: DeliveryJobId, so: (job: DeliveryJob) => boolean): boolean {
-  const job = allDeliveryJobInfos.get(id)?.deliveryJob;
-  return job !== undefined && so(job);
-}
-function tripIs({ trips }: DeliveryState, id: TripId, so: (trip: Trip) => boolean): boolean {
-  const trip = trips.get(id);
-  return trip !== undefined && so(trip);
-}
-const failureReason = (status: DeliveryStatus | DeliveryJobStatusChange): FailureReason | undefined =>
-  "failureReason" in status ? status.failureReason : undefined;
-/** The latest one, if a browser has sent the command twice. */
-const findNewJob = (
-  { allDeliveryJobInfos: jobs }: DeliveryState,
-  { allDeliveryJobInfos: known }: DeliveryState,
-  so: (job: DeliveryJob) => boolean,
-): DeliveryJobId | undefined =>
-  [...jobs.values()].filter(({ deliveryJob }) => !known.has(deliveryJob.id) && so(deliveryJob)).at(-1)?.deliveryJob.id;
-
-interface NewTrip {
-  readonly deliveryJobIds: readonly DeliveryJobId[];
-  readonly driverId: StaffId | undefined;
-}
-const newTrip = ({ deliveryJobIds, driverId }: NewTrip, state: DeliveryState): TripId | undefined =>
-  [...state.trips.values()].find(
-    (trip) =>
-      trip.driverId === driverId && deliveryJobIds.every((id) => jobIs(state, id, (job) => jobTripId(job) === trip.id)),
-  )?.id;
-
-const effects = {
-  assignDeliveryJobsToTrip: ({ deliveryJobIds, tripId }, state) =>
-    deliveryJobIds.every((id) => jobIs(state, id, (job) => jobTripId(job) === tripId)),
-  assignDriverToJobs: newTrip,
-  assignDriverToTrip: ({ driverId, tripId }, state) => tripIs(state, tripId, (trip) => trip.driverId === driverId),
-  changeDeliveryJobNote: ({ deliveryJobId, note }, state) => jobIs(state, deliveryJobId, (job) => job.note === note),
-  changeDeliveryJobStatus: ({ deliveryJobId, deliveryStatus: asked }, state) =>
-    jobIs(
-      state,
-      deliveryJobId,
-      ({ status }) =>
-        asked.tag === status.tag && equal(optional(FailureReason), failureReason(asked), failureReason(status)),
-    ),
-  changeDriverStatus: ({ driverId, onDuty }, { drivers }) => drivers.get(driverId)?.onDuty === onDuty,
-  changePaymentMethod: ({ deliveryJobId, paymentMethod }, state) =>
-    jobIs(state, deliveryJobId, (job) => equal(DeliveryPaymentMethod, job.paymentMethod, paymentMethod)),
-  changeTripNote: ({ note, tripId }, state) => tripIs(state, tripId, (trip) => trip.note === note),
-  changeTripStatus: ({ tripId, tripStatus }, state, { trips: known }) =>
-    tripIs(state, tripId, (trip) => trip.status === tripStatus && trip.driverId === known.get(tripId)?.driverId),
-  createDeliveryJob: ({ deliveryRef, deliveryTime, destinationName, paymentDue, restaurantId }, state, before) =>
-    findNewJob(
-      state,
-      before,
-      (job) =>
-        job.restaurantId === restaurantId &&
-        isSameMinute(job.deliveryTime, deliveryTime) &&
-        job.destination.name === destinationName &&
-        job.paymentDue === paymentDue &&
-        equal(DeliveryRef, job.deliveryRef, deliveryRef),
-    ),
-  createNewTrip: newTrip,
-  reorderTripDeliveryJobs({ deliveryJobIds, tripId }, { allDeliveryJobInfos }) {
-    const jobs = sortByJobIndex(tripJobs(allDeliveryJobInfos, tripId));
-    return equal(
-      array(DeliveryJobId),
-      jobs.map(({ deliveryJob }) => deliveryJob.id),
-      deliveryJobIds,
-    );
-  },
-  repeatDeliveryJob({ deliveryJobId }, state, before) {
-    const old = before.allDeliveryJobInfos.get(deliveryJobId)?.deliveryJob;
-    return (
-      old &&
-      findNewJob(
-        state,
-        before,
-        (job) =>
-          job.status.tag === "Awaiting" &&
-          equal(DeliveryRef, job.deliveryRef, old.deliveryRef) &&
-          equal(DestinationSummary, job.destination, old.destination),
-      )
-    );
-  },
-} satisfies Effects;
-type CommandName = keyof typeof effects;
-
-/** A delivery that is as the request wants it, whoever has made it and when. */
-export const findSuchJob = (request: CreateDeliveryJobRequest, state: DeliveryState): DeliveryJobId | undefined =>
-  effects.createDeliveryJob(request, state, emptyDeliveryState);
-
-/** What would be there twice. All others only say how something is to be. */
-const creating: readonly CommandName[] = [
-  "assignDriverToJobs",
-  "createDeliveryJob",
-  "createNewTrip",
-  "repeatDeliveryJob",
-];
 
 export interface Reactions<R, Q = never> {
   /** Goes on with the page, with the id of what was made. The live data may show it only a moment later. */
@@ -168,9 +49,25 @@ export interface Reactions<R, Q = never> {
 /** Milliseconds that one waits for the store: on a dead connection it can take much longer. */
 const patience = 3000;
 
+/** One press of a command's button. */
 interface Press<Q> {
+  readonly wish: Q;
+  /** What is sent: the wish without what others have taken since. */
   request: Q;
   readonly change: Change;
+  /** What there was as it was sent; until then, as the press before it was: that one may have made what this one wants. */
+  before: DeliveryState;
+}
+
+// What has come of a press, with what the reactions need to know of it
+
+interface Success<R> {
+  readonly before: DeliveryState;
+  readonly result: R;
+}
+interface Failure {
+  readonly change: Change;
+  readonly failure: CommandFailure;
 }
 
 /**
@@ -194,66 +91,73 @@ export function deliveryCommand<N extends CommandName>(
   const schema = methods[name].request as unknown as Schema<Q>;
 
   const catchUp = (signal: AbortSignal) => withTimeout(hostTimer, patience, deliveryStore.syncNow, signal);
-  const unsent = (contents: string) => ({ ok: false, error: { tag: "Failed", contents } }) as const;
-  let before: DeliveryState;
-  let current: Change;
-  function tell(failure: CommandFailure): void {
-    current.failure ??= { name: current.name, unsent: [] };
+  function tell({ change, failure }: Failure): void {
+    change.failure ??= { name: change.name, unsent: [] };
     networkError(commandFailureText(failure));
   }
-  const call = newCall<Press<Q>, ResultOf<N>, CommandFailure>(
+  const call = newCall<Press<Q>, Success<ResultOf<N>>, Failure>(
     async (press, signal) => {
-      current = press.change;
-      before = deliveryStore.state.read();
-      const reason = whyUnsent(current);
-      if (reason !== undefined) return unsent(reason);
+      const { change } = press;
+      const fail = (failure: CommandFailure) => ({ ok: false, error: { change, failure } }) as const;
+      const failWith = (contents: string) => fail({ tag: "Failed", contents });
+      const before = (press.before = deliveryStore.state.read());
+      const reason = whyUnsent(change);
+      if (reason !== undefined) return failWith(reason);
       if (lookAgain) {
         await catchUp(signal);
         const next = lookAgain(press.request, deliveryStore.state.read());
-        if (typeof next === "string") return unsent(next);
+        if (typeof next === "string") return failWith(next);
         press.request = next;
       }
       const answer = commandResult(await send(press.request, signal));
       if (!answer.ok) {
         await catchUp(signal); // it may have taken effect all the same
-        return answer;
+        return fail(answer.error);
       }
       const { value } = answer;
-      deliveryStore.syncWith("stateUpdate" in value ? value.stateUpdate : value);
-      return { ok: true, value: "result" in value ? value.result : (true as ResultOf<N>) };
+      const update = "stateUpdate" in value ? value.stateUpdate : value;
+      deliveryStore.syncWith(update);
+      const objection = whyInVain(name, press.request, update, before);
+      if (objection !== undefined) return failWith(objection);
+      return { ok: true, value: { before, result: "result" in value ? value.result : (true as ResultOf<N>) } };
     },
     {
       tell,
-      failed(failure) {
-        if (failure.tag === "Refused" && refused) refused(failure.contents);
-        else tell(failure);
+      failed(error) {
+        if (error.failure.tag === "Refused" && refused) refused(error.failure.contents);
+        else tell(error);
         failed?.();
       },
-      ...(done && { done }),
-      ...(follow && { follow: (result) => follow(result, before) }),
-      effect(press) {
-        const known = before;
-        return deliveryStore.state.map((state) => effect(press.request, state, known) || undefined);
-      },
+      ...(done && { done: ({ result }) => done(result) }),
+      ...(follow && { follow: ({ before, result }) => follow(result, before) }),
+      effect: ({ before, request }) =>
+        deliveryStore.state.map((state) => {
+          const result = effect(request, state, before);
+          return result ? { before, result } : undefined;
+        }),
     },
   );
 
   const idle = call.isRunning.map((isRunning) => (isRunning ? undefined : true));
   const waiting = newRef(0);
   const isRunning = uniqDyn(combine(call.isRunning, waiting.dynamic, (runs, count) => runs || count > 0));
-  let last: Q;
+  let latest: Press<Q> | undefined;
   return {
     isRunning,
     run(request) {
-      const isNew = creating.includes(name);
-      if (isRunning.read() && (isNew ? waiting.read() > 0 : equal(schema, request, last))) return;
-      last = request;
-      const press: Press<Q> = { request, change: newChange(name, request, deliveryStore) };
-      const isSecond = isNew && call.isRunning.read(); // it counts if the live data show what the first has made
-      if (isSecond) call.run(press);
+      const step = stepAfterPress(name, {
+        isSent: call.isRunning.read(),
+        isWaiting: waiting.read() > 0,
+        isSame: isRunning.read() && equal(schema, request, latest!.wish),
+      });
+      if (step === "Ignore") return;
+      const before = latest?.before ?? deliveryStore.state.read();
+      const press: Press<Q> = { wish: request, request, change: newChange(name, request, deliveryStore), before };
+      latest = press;
+      if (step === "SendIfMade") call.run(press);
       else waiting.modify((count) => count + 1);
       inChangeTurn(deliveryStore, press.change, () => {
-        if (!isSecond) {
+        if (step === "Send") {
           call.run(press);
           waiting.modify((count) => count - 1);
         }

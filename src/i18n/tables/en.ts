@@ -973,6 +973,7 @@ export const en = {
         jobsCount: "Order count",
         missing: "This trip isn't there any more",
         notDeliveredCount: "%{count} not delivered",
+        othersTrip: "Trip %{id} has another driver by now",
         startTrip: "Start trip",
         terminalNeeded: "Is terminal needed?",
         undoBeginTripConfirmation: "Are you sure you want to unstart trip?",

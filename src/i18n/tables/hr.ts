@@ -968,6 +968,7 @@ export const hr: Table = {
         jobsCount: "Broj narudžbi",
         missing: "Ove vožnje više nema",
         notDeliveredCount: "Nedostavljeno: %{count}",
+        othersTrip: "Vožnja %{id} sada ima drugog dostavljača",
         startTrip: "Započni vožnju",
         terminalNeeded: "Treba li terminal?",
         undoBeginTripConfirmation: "Želite li poništiti početak vožnje?",

@@ -970,6 +970,7 @@ export const pl: Table = {
         jobsCount: "Liczba zamówień",
         missing: "Tego kursu już nie ma",
         notDeliveredCount: "Niedostarczone: %{count}",
+        othersTrip: "Kurs %{id} ma już innego kierowcę",
         startTrip: "Rozpocznij kurs",
         terminalNeeded: "Czy potrzebny terminal?",
         undoBeginTripConfirmation: "Czy na pewno chcesz cofnąć rozpoczęcie kursu?",
