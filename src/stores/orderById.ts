@@ -12,7 +12,7 @@ import type { OrderId } from "../model/ids.ts";
 import { OrderInfo, toOrderCompoundId } from "../model/orders/orderInfo.ts";
 import type { OrderCompoundId } from "../model/orders/orderInfo.ts";
 
-export interface OrderBackend {
+interface OrderBackend {
   readonly backend: Pick<Backend, "getOrderDetails">;
 }
 interface LiveOrders {

@@ -16,7 +16,7 @@ import type { OrderStore } from "../../stores/orderStore.ts";
 import type { Session } from "../session.ts";
 
 /** What reports on the state of lines need. */
-export interface ItemReportsEnv extends Pick<Session, "networkError"> {
+interface ItemReportsEnv extends Pick<Session, "networkError"> {
   readonly backend: Pick<Backend, "updateOrderItemsLifecycleRequest">;
   readonly orderStore: Pick<OrderStore, "syncNow">;
 }

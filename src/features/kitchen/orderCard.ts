@@ -52,7 +52,7 @@ export interface KitchenOrderCard {
   readonly courierPickup: KitchenCourierPickup | undefined;
 }
 
-export interface OrderCardEnv extends Pick<ItemReports, "report">, Pick<Session, "showMessage"> {}
+interface OrderCardEnv extends Pick<ItemReports, "report">, Pick<Session, "showMessage"> {}
 
 const isDone = ({ itemLifecycle: state }: ItemInfo): boolean => state === "Cooked" || state === "ReadyToBeServed";
 const isStarted = (line: ItemInfo): boolean => line.itemLifecycle === "CookingStarted" || isDone(line);

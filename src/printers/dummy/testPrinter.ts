@@ -89,16 +89,16 @@ export function dummyReceiptText({
   return lines.flatMap((line) => (typeof line === "string" ? `${line}\n` : [])).join("");
 }
 
-export function openDummyCashDrawer(link: DummyLink): Promise<void> {
+function openDummyCashDrawer(link: DummyLink): Promise<void> {
   link.updateStatus(translateText("print.progress.openingCashDrawer"));
   return link.pretend("OPENING CASH DRAWER");
 }
-export function printDummyDailyReport(link: DummyLink): Promise<void> {
+function printDummyDailyReport(link: DummyLink): Promise<void> {
   link.updateStatus(translateText("print.progress.printingDailyReport"));
   return link.pretend("PRINTING DAILY REPORT");
 }
 
-export const dummyReceiptDevice: ReceiptDevice<DummyLink> = {
+const dummyReceiptDevice: ReceiptDevice<DummyLink> = {
   printerType: "Dummy",
   discounts: "KeepReceiptDiscounts",
   async print(link, receipt, { issued }) {

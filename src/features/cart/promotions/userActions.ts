@@ -72,7 +72,7 @@ export const disablePromotionalItem = (mode: AssignmentMode, items: Items, item:
   assignPromotionalItems(mode, replaceById(items, switchedOff(item)));
 
 /** What was decided about an item of an earlier run, or of a stored cart. */
-export interface Decision extends Pick<Item, "assignment" | "input" | "selection"> {
+interface Decision extends Pick<Item, "assignment" | "input" | "selection"> {
   readonly promotion: Pick<EnginePromotion, "promotionId">;
 }
 

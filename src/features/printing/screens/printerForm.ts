@@ -120,7 +120,7 @@ export type PrinterForm = ReturnType<typeof newPrinterForm>;
 // What it does
 
 /** How fiscal printers are tried, which speak protocols of their own. */
-export interface FiscalPrinterTrials {
+interface FiscalPrinterTrials {
   /** Shows in a dialog how it goes. */
   readonly testConnection: (connection: FiscalPrinterConnection) => void;
   /** Prints once. A refusal says what staff can do, and what the printer has answered. */

@@ -1,7 +1,10 @@
+import { runCleanupScope } from "../../../core/environment.ts";
 import type { Result } from "../../../core/result.ts";
 import { startTask } from "../../../core/task.ts";
 import type { Timer } from "../../../core/timer.ts";
 import type { WebSocketBridge } from "../../../device/hostGlobals.ts";
+import { subscribeEvent } from "../../../fennic/event.ts";
+import { tickEvery } from "../../../fennic/tickEvery.ts";
 import { retryOrLogError } from "../retryPolicy.ts";
 import { wsClose, wsConnect, wsOnClose, wsReadyState, wsSend, wsStartServer } from "./webSocket.ts";
 import type { ConnectionCell, WsConnection, WsFrame, WsServer } from "./webSocket.ts";
@@ -42,16 +45,6 @@ const newSide = <C extends ConnectionCell>(names: SideNames, timer: Timer, cell:
   counter: 0,
 });
 
-function repeat(timer: Timer, ms: number, run: () => void): () => void {
-  const next = () =>
-    timer.setTimeout(ms, () => {
-      pending = next(); // first, so that `run` can end it
-      run();
-    });
-  let pending = next();
-  return () => timer.cancelTimeout(pending);
-}
-
 interface SocketHandlers {
   /** Counts the tick, and shows the other end that this one lives. */
   readonly beat: () => void;
@@ -65,13 +58,14 @@ interface SocketHandlers {
  */
 export function followSocket(side: Side, mine: WsConnection, { beat, giveUp, closed }: SocketHandlers): void {
   side.stopTick();
-  const stop = repeat(side.timer, 20_000, () => {
+  const look = (): void => {
     if (side.counter > 3) {
       const problem = `${side.tag} Terminating connection as it's not responding`;
       console.error(problem);
       giveUp(problem);
     } else beat();
-  });
+  };
+  const [, stop] = runCleanupScope(() => subscribeEvent(look, tickEvery(side.timer, 20_000)));
   side.stopTick = stop;
   side.counter = 0;
   wsOnClose(mine, (code, reason) => {

@@ -25,7 +25,7 @@ export interface SplitReceipt {
   readonly id: SplitReceiptId;
   readonly items: readonly SplitItem[];
 }
-export interface NewReceipt extends SplitReceipt {
+interface NewReceipt extends SplitReceipt {
   /** By it the receipt is known again, however often it is sent. */
   readonly number: UUID;
 }
