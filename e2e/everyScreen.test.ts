@@ -176,6 +176,10 @@ async function examine(page: Page, route: Route, locale: string): Promise<readon
   const hasRules = locale === locales[0]; // they don't depend on the language, and take most of the time
   const { found, texts } = await page.evaluate(async (isRuled) => {
     const { axe: tool, cutTexts: findCut } = globalThis as unknown as PageTools;
+    // Orders may be coming in. Their banner lets the keyboard scroll it as it is drawn: the look comes right after that, before
+    // any further news.
+    await new Promise((resolve) => requestAnimationFrame(resolve));
+    await scheduler.postTask(() => {}, { priority: "user-blocking" });
     const rules = { "meta-viewport": { enabled: false } }; // the page doesn't grow between hasty fingers
     const passing = { exclude: [".mdc-snackbar"] }; // is hard to read only while it fades
     const preload = { assets: ["media"] }; // without its copy of the sheets, which takes as long as all rules together
