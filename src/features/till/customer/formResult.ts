@@ -113,14 +113,18 @@ function fulfillment(country: Country, fields: CustomerFields): Dynamic<Fulfillm
 /** Who takes the food from the counter waits there: nobody is asked for a time, and the preset one would be an hour late. */
 const isAwaitedHere = (method: MenuFulfillmentMethod, { tag }: OrderOrigin): boolean =>
   method === "Takeaway" && (tag === "Bar" || tag === "QrWaiter");
-const timeOf =
-  (now: UTCTime, method: MenuFulfillmentMethod, wanted: FulfillmentTimeId, kept: UTCTime | undefined) =>
-  (origin: OrderOrigin) => {
-    if (method === "DineIn") return { isASAP: true, time: now };
-    if (wanted.tag === "SpecificTime") return { isASAP: false, time: wanted.contents };
-    const minutes = isAwaitedHere(method, origin) ? 0 : wanted.minutes;
-    return { isASAP: true, time: kept ?? addMilliseconds(now, minutes * 60_000) };
-  };
+function timeOf(
+  now: UTCTime,
+  method: MenuFulfillmentMethod,
+  origin: OrderOrigin,
+  wanted: FulfillmentTimeId,
+  kept: UTCTime | undefined,
+) {
+  if (method === "DineIn") return { isASAP: true, time: now };
+  if (wanted.tag === "SpecificTime") return { isASAP: false, time: wanted.contents };
+  const minutes = isAwaitedHere(method, origin) ? 0 : wanted.minutes;
+  return { isASAP: true, time: kept ?? addMilliseconds(now, minutes * 60_000) };
+}
 
 const noNewsletters = {
   subscribeEmail: false,
@@ -137,10 +141,10 @@ export function newOrderFormResult(
   time: Dynamic<UTCTime>,
   fields: CustomerFields,
 ): Dynamic<Result<NewOrderFormResult, UnfinishedForm>> {
-  const { chosenFulfillmentMethod, fulfillmentTime, keptTime, order } = fields;
+  const { chosenFulfillmentMethod, fulfillmentTime, keptTime, order, origin } = fields;
   const method = chosenFulfillmentMethod.currentChoice.dynamic;
-  const when = combine(time, method, fulfillmentTime.dynamic, keptTime, timeOf);
-  return combine(queryValidated(order), fulfillment(country, fields), when, (entered, how, fulfillmentTimeOf) => {
+  const when = combine(time, method, origin, fulfillmentTime.dynamic, keptTime, timeOf);
+  return combine(queryValidated(order), fulfillment(country, fields), when, (entered, how, at) => {
     if (!entered.ok || !how.ok) {
       const own = unfinished(false, entered);
       if (how.ok) return { ok: false, error: own };
@@ -157,7 +161,7 @@ export function newOrderFormResult(
         ...entered.value,
         ...how.value,
         customer: { ...customer, ...noNewsletters, email: undefined },
-        fulfillmentTime: fulfillmentTimeOf(entered.value.origin),
+        fulfillmentTime: at,
         vatId: vatId === undefined ? undefined : VatId(vatId),
       },
     };

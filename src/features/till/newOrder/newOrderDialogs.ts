@@ -1,5 +1,4 @@
 import { el, text } from "../../../fennic/dom/builder.ts";
-import { dynWidgetWith } from "../../../fennic/dom/dynWidget.ts";
 import { attr, withClass } from "../../../fennic/dom/props.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { dynChanges } from "../../../fennic/dynamic.ts";
@@ -50,14 +49,13 @@ export const diagnosticsDialog = (
       dialogTitle(() => text(translateText("views.newOrder.diagnostics.title")));
       dialogContent(() =>
         mdcList([withClass("mdc-list--non-interactive list-auto-height list-auto-height--slim")], () =>
-          dynWidgetWith(diagnostics, (all) => {
-            for (const { severity, summaryMessage } of relevantDiagnostics(all)) {
-              listItem(() => {
-                listCol(() => diagnosticIcon(severity));
-                listColMain(() => listItemText(() => text(summaryMessage)));
-              });
-            }
-          }),
+          // What settles itself while it is read stays: an empty list would tell nothing.
+          relevantDiagnostics(diagnostics.read()).forEach(({ severity, summaryMessage }) =>
+            listItem(() => {
+              listCol(() => diagnosticIcon(severity));
+              listColMain(() => listItemText(() => text(summaryMessage)));
+            }),
+          ),
         ),
       );
       dialogActions(() => {
