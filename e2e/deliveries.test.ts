@@ -154,7 +154,8 @@ test("a driver who starts a trip that has gone to somebody else hears of it", ()
     changeTrip(world, trip.id, { driverId: jakub!.staffId });
     await driver.getByText("Start trip").click();
     letGo();
-    await driver.getByText(`Trip ${trip.displayedId} has another driver by now`).waitFor();
+    const told = driver.getByText(`Trip ${trip.displayedId} has another driver by now`);
+    await expect.poll(() => told.count()).toBe(1);
   }));
 
 test("a driver on a slow network who logs out right after two deliveries has delivered both", () =>

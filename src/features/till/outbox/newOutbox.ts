@@ -3,7 +3,6 @@ import { abortable, scopedTasks, startInBackground } from "../../../core/task.ts
 import { delay } from "../../../core/timer.ts";
 import { beforeClosing, takeTurn } from "../../../device/windowLocks.ts";
 import { combine, dynChanges, forEachDyn, withPrevious } from "../../../fennic/dynamic.ts";
-import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
@@ -101,18 +100,9 @@ export function newOutbox(env: OutboxEnv): Outbox {
 
   /** What has come of it, perhaps in another window. */
   const look = (id: string, signal: AbortSignal): Promise<OutgoingOrder | undefined> =>
-    inTurn(
-      id,
-      (note) => {
-        const order = note.read();
-        if (!order) led.delete(id);
-        show(id, order);
-        return order;
-      },
-      signal,
-    );
+    inTurn(id, (note) => (show(id, note.read()), note.read()), signal);
   async function carry(id: string, isResumed: boolean, signal: AbortSignal): Promise<void> {
-    const order = await look(id, signal);
+    const order = find(id) ?? (await look(id, signal));
     if (order && isUnderWay(order)) await send(id, order, isResumed, signal);
     await inTurn(id, (note, running) => finish(env, note, waiterPins.get(id), running), signal);
   }
@@ -145,8 +135,8 @@ export function newOutbox(env: OutboxEnv): Outbox {
     for (let isResumed = wasLeft; ; isResumed = false) {
       // One window sends it; should that close, the next one goes on.
       await takeTurn(`outgoing order ${id}`, (running) => carry(id, isResumed, running), signal);
-      const order = await look(id, signal);
-      if (!order) return;
+      const order = find(id);
+      if (!order) return void led.delete(id);
       await wait(id, order, signal);
     }
   }
@@ -168,14 +158,21 @@ export function newOutbox(env: OutboxEnv): Outbox {
     void beforeClosing(untilJust(isBegun, session.signal));
     await noted;
   }
+  const unnoted = new Set<string>();
   function keepDraft(id: string, draft: OrderDraft): void {
     const order = find(id);
     if (order?.state.tag !== "Returned") return;
     const isOver = draft === null && order.attempts.length === 0;
     const state: OutgoingState = draft === null ? { tag: "Dropped" } : { ...order.state, draft };
-    const kept = isOver ? undefined : { ...order, state };
-    show(id, kept);
-    startInBackground((signal) => owedWork.orders.inTurn(id, (note) => note.write(kept), signal));
+    show(id, isOver ? undefined : { ...order, state });
+    if (unnoted.has(id)) return;
+    unnoted.add(id);
+    async function noteLatest({ write }: Note<OutgoingOrder>): Promise<void> {
+      unnoted.delete(id);
+      const now = find(id);
+      if (!now || !isUnderWay(now)) await write(now); // else it has been accepted since, which is noted next
+    }
+    startInBackground((signal) => inTurn(id, noteLatest, signal));
   }
 
   // What staff read
@@ -189,11 +186,12 @@ export function newOutbox(env: OutboxEnv): Outbox {
     dynChanges(withPrevious(opened.dynamic)),
   );
 
-  /** An order that has come back is in the till, or a box tells of it. */
-  const isWaiting = (id: string): Dynamic<boolean> =>
-    combine(orders.dynamic, opened.dynamic, (all, shown) => id !== shown && all.get(id)?.state.tag === "Returned");
+  /** Boxes tell of orders that have come back, one after the other, while staff are at none of them. */
+  const isToTell = (order: OutgoingOrder | undefined, shown: string | undefined): boolean =>
+    shown === undefined && order?.state.tag === "Returned";
   const told = new Set<string>();
-  function tell(id: string, order: OutgoingOrder, { draft, why }: Returned): void {
+  function tell(id: string, order: OutgoingOrder): void {
+    const { draft, why } = order.state as Returned;
     const isLocked = why.tag === "OrderChanged" && why.isLocked;
     const obstacle = isLocked ? why.text : order.old && obstacleTo("edit", env, order.old);
     const reason = why.tag === "OrderChanged" ? why.text : messages[why.tag];
@@ -221,17 +219,17 @@ export function newOutbox(env: OutboxEnv): Outbox {
         .join("\n"),
       closeLabel: translateText(obstacle ? "generic.close" : "views.newOrder.backToIt"),
       closed: obstacle ? () => keepDraft(id, null) : goBack,
-      isOpen: isWaiting(id),
+      isOpen: combine(orders.dynamic, opened.dynamic, (all, shown) => isToTell(all.get(id), shown)),
       mAction: why.tag === "NotSent" && draft === undefined && !obstacle ? again : undefined,
     });
   }
   forEachDyn(
     ([all, shown]) => {
       for (const [id, order] of all) {
-        if (order.state.tag !== "Returned" || id === shown) told.delete(id);
+        if (!isToTell(order, shown)) told.delete(id);
         else if (!told.has(id)) {
           told.add(id);
-          tell(id, order, order.state);
+          tell(id, order);
         }
       }
     },
