@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { addMilliseconds } from "../../core/utcTime.ts";
 import { kitchenTimerLevel } from "./cardTimer.ts";
-import { noon } from "./kitchen.fixture.ts";
+import { line, noon, orderOf } from "./kitchen.fixture.ts";
+import { makeKitchenOrderCard } from "./orderCard.ts";
 
 const inMinutes = (minutes: number | undefined) =>
   minutes === undefined ? undefined : addMilliseconds(noon, minutes * 60_000);
@@ -15,9 +16,25 @@ test.each([
   ["the time is up", takeaway, 0, 60, "TimerLate"],
   ["the promised time counts", takeaway, undefined, -1, "TimerLate"],
   ["but not to guests at a table", atTable, undefined, -1, "TimerNormal"],
-  ["nor to those at the counter, who want it as they order", takeaway, undefined, -30, "TimerNormal"],
 ] as const)("%s", (_, fulfillmentMethod, requested, confirmed, level) => {
-  const orderedAt = addMilliseconds(noon, -30 * 60_000);
-  const times = { orderedAt, requestedTime: inMinutes(requested), confirmedDeliveryTime: inMinutes(confirmed) };
+  const times = { requestedTime: inMinutes(requested), confirmedDeliveryTime: inMinutes(confirmed) };
   expect(kitchenTimerLevel({ fulfillmentMethod, ...times }, noon)).toBe(level);
+});
+
+test.each([
+  ["Bar", undefined, "TimerNormal"],
+  ["Bar", 5, "TimerWarning"],
+  ["Phone", undefined, "TimerLate"],
+] as const)("a takeaway sold at the counter is late only for a time that was asked for: %s, %s", (tag, due, level) => {
+  const items = [line("Cola", 0)];
+  const order = orderOf(1, items, {
+    fulfillmentMethod: takeaway,
+    orderedAt: undefined,
+    originV2: { tag },
+    requestedFulfillmentTime: inMinutes(due),
+    updatedAt: noon, // it has changed since it was promised
+  });
+  const env = { report() {}, showMessage() {} };
+  const card = makeKitchenOrderCard(env, order, undefined, { items, deletedItems: [], additionalItems: [] });
+  expect(kitchenTimerLevel(card!, noon)).toBe(level);
 });

@@ -18,14 +18,11 @@ type KitchenTimerLevel = "TimerNormal" | "TimerWarning" | "TimerLate";
 /** From how many minutes left on the cook is warned. */
 const kitchenWarningMinutes = 10;
 
-type Times = Pick<KitchenOrderCard, "confirmedDeliveryTime" | "fulfillmentMethod" | "orderedAt" | "requestedTime">;
+type Times = Pick<KitchenOrderCard, "confirmedDeliveryTime" | "fulfillmentMethod" | "requestedTime">;
 
-/** When the order must be ready. Guests at a table or at the counter have no time but one that they asked for. */
-function kitchenTargetTime(card: Times): UTCTime | undefined {
-  const { confirmedDeliveryTime: confirmed = 0, fulfillmentMethod, orderedAt, requestedTime } = card;
-  const isAwaitedHere = fulfillmentMethod.tag === "DineIn" || Math.abs(confirmed - orderedAt) < 60_000;
-  return requestedTime ?? (isAwaitedHere ? undefined : card.confirmedDeliveryTime);
-}
+/** When the order must be ready. Guests at a table have no time but one that they asked for. */
+const kitchenTargetTime = (card: Times): UTCTime | undefined =>
+  card.requestedTime ?? (card.fulfillmentMethod.tag === "DineIn" ? undefined : card.confirmedDeliveryTime);
 
 function kitchenRemainingMinutes(card: Times, now: UTCTime): number | undefined {
   const target = kitchenTargetTime(card);

@@ -10,6 +10,7 @@ import { ItemInfo, ItemInfoId } from "../../model/orders/item.ts";
 import type { ItemLifecycle } from "../../model/orders/item.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../model/orders/orderInfo.ts";
 import { orderLines } from "../../model/orders/orderInfo.ts";
+import { isAwaitedAtCounter } from "../../model/orders/orderQuestions.ts";
 import type { Session } from "../session.ts";
 import type { ItemReports } from "./itemLifecycle.ts";
 
@@ -43,6 +44,7 @@ export interface KitchenOrderCard {
   readonly cardItems: readonly KitchenCardItem[];
   readonly additionalItems: readonly ItemInfo[];
   readonly requestedTime: UTCTime | undefined;
+  /** None for who waits at the counter: what was promised there is the moment of the sale. */
   readonly confirmedDeliveryTime: UTCTime | undefined;
   readonly orderedAt: UTCTime;
   readonly isStartedCooking: boolean;
@@ -67,6 +69,7 @@ export function makeKitchenOrderCard(
 ): KitchenOrderCard | undefined {
   if (items.every(({ itemLifecycle }) => itemLifecycle === "ReadyToBeServed")) return undefined;
   const { id: orderId, restaurantId, fulfillmentMethod, shortId, userNote, confirmation } = order;
+  const promised = confirmation?.status.tag === "Accepted" ? confirmation.status.deliveryTime : undefined;
   const isStartedCooking = orderLines(order).some(isStarted);
   const mark = (lines: readonly ItemInfo[], itemLifecycle: ItemLifecycle): void =>
     report(restaurantId, [{ orderId, items: lines, itemLifecycle }]);
@@ -102,7 +105,7 @@ export function makeKitchenOrderCard(
     cardItems: [...items.map(cardItem(false)), ...deletedItems.map(cardItem(true))],
     additionalItems,
     requestedTime: order.requestedFulfillmentTime,
-    confirmedDeliveryTime: confirmation?.status.tag === "Accepted" ? confirmation.status.deliveryTime : undefined,
+    confirmedDeliveryTime: isAwaitedAtCounter(fulfillmentMethod.tag, order.originV2) ? undefined : promised,
     orderedAt: order.orderedAt ?? order.updatedAt,
     isStartedCooking,
     mMarkStarted: isStartedCooking ? undefined : () => mark(items, "CookingStarted"),

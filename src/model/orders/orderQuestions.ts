@@ -7,6 +7,7 @@ import { hasDevelopmentFeature } from "../staff/permissions.ts";
 import type { RestaurantInfo, StaffInfo } from "../staff/staffInfo.ts";
 import type { ItemRole } from "./item.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "./orderInfo.ts";
+import type { OrderOrigin } from "./origin.ts";
 import type { SplitPaymentInfo } from "./payment.ts";
 
 export const isInvalidated = (order: OrderInfo): boolean => order.invalidation !== undefined;
@@ -21,6 +22,10 @@ export const isAwaitingConfirmation = (order: OrderInfo): boolean => !isConfirme
 /** Accepted, and not put away yet. */
 export const isCurrent = ({ state, lifecycle }: OrderInfo): boolean => state === "Completed" && lifecycle === "Current";
 export const isArchived = (order: OrderInfo): boolean => order.lifecycle === "Archived";
+
+/** Who takes the food from the counter waits there: it is wanted at once, unless they ask for a time. */
+export const isAwaitedAtCounter = (method: OrderInfoFulfillment["tag"], { tag }: OrderOrigin): boolean =>
+  method === "Takeaway" && (tag === "Bar" || tag === "QrWaiter");
 
 /** Due on a later business day than the one that the time belongs to; only some restaurants take such orders. */
 export function isPreorder(staff: StaffInfo, now: UTCTime, { requestedFulfillmentTime: due }: OrderInfo): boolean {

@@ -12,6 +12,7 @@ import type { CheckoutCustomer, CheckoutFulfillmentMethod } from "../../../model
 import type { FulfillmentTimeId } from "../../../model/checkout/orderDraft.ts";
 import { VatId } from "../../../model/ids.ts";
 import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
+import { isAwaitedAtCounter } from "../../../model/orders/orderQuestions.ts";
 import type { OrderOrigin } from "../../../model/orders/origin.ts";
 import type { PaymentMethod } from "../../../model/orders/payment.ts";
 import type { Country } from "../../../model/places.ts";
@@ -110,9 +111,6 @@ function fulfillment(country: Country, fields: CustomerFields): Dynamic<Fulfillm
   });
 }
 
-/** Who takes the food from the counter waits there: nobody is asked for a time, and the preset one would be an hour late. */
-const isAwaitedHere = (method: MenuFulfillmentMethod, { tag }: OrderOrigin): boolean =>
-  method === "Takeaway" && (tag === "Bar" || tag === "QrWaiter");
 function timeOf(
   now: UTCTime,
   method: MenuFulfillmentMethod,
@@ -122,7 +120,7 @@ function timeOf(
 ) {
   if (method === "DineIn") return { isASAP: true, time: now };
   if (wanted.tag === "SpecificTime") return { isASAP: false, time: wanted.contents };
-  const minutes = isAwaitedHere(method, origin) ? 0 : wanted.minutes;
+  const minutes = isAwaitedAtCounter(method, origin) ? 0 : wanted.minutes; // nobody was asked, and an hour is preset
   return { isASAP: true, time: kept ?? addMilliseconds(now, minutes * 60_000) };
 }
 
