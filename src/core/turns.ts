@@ -12,7 +12,7 @@ export const turnsOver = (subject: unknown, signal: AbortSignal): Promise<void> 
 
 /**
  * Runs the task once those for the same subject that came before it in this window have ended, however they did; at once when
- * there are none. A kill waits for none; without a signal nobody kills it.
+ * there are none. A kill waits for none; without a signal nobody kills it. `inWindowTurn` has all windows take turns.
  */
 export function inOwnTurn<T>(subject: unknown, task: Task<T>, signal = new AbortController().signal): Promise<T> {
   const before = lastTurns.get(subject);

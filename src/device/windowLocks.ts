@@ -32,7 +32,7 @@ export async function takeTurn<T>(name: string, task: Task<T>, signal: AbortSign
 }
 
 const underWay = new Set<Promise<unknown>>();
-/** Has a page that is to close wait for the end of this turn, too. */
+/** Whoever logs out or closes the program waits for the end of this turn, too. */
 export function beforeClosing<T>(turn: Promise<T>): Promise<T> {
   const end = (): void => void underWay.delete(turn);
   underWay.add(turn);
@@ -50,8 +50,8 @@ export async function whenTurnsEnd(signal: AbortSignal): Promise<void> {
 }
 
 /**
- * Whether it is for this window to do what must happen in one only. Once it is, it stays so until the running build's scope
- * ends, be it that the window closes; then the next one takes over.
+ * Whether it is for this window to do what a terminal does by itself, and in one window only. Once it is, it stays so until the
+ * running build's scope ends, be it that the window closes; then the next one takes over.
  */
 export function newWindowDuty(name: string): Dynamic<boolean> {
   if (!hostLocks()) return constDyn(true);

@@ -61,6 +61,7 @@ export interface Session extends Pick<StaffInfo, OfStaff> {
   readonly userStorage: Storage;
   readonly embedMapApiKey: string;
 
+  /** Follows the backend's clock: the device's own may be wrong by days. */
   readonly now: () => UTCTime;
   /** Renewed every minute. */
   readonly currentTime: Dynamic<UTCTime>;
@@ -88,6 +89,7 @@ export interface Session extends Pick<StaffInfo, OfStaff> {
   readonly showMessage: (text: string, action?: SnackbarAction) => void;
   /** The same for the text of a failed call. Whether the connection was to blame is told from the text. */
   readonly networkError: (error: string) => void;
+  /** For what staff must read: it stays until they close it. */
   readonly openMessageBox: (message: Message) => void;
   /** Into the log that the backend gets. */
   readonly trackEvent: TrackEvent;

@@ -12,6 +12,8 @@ import type { OrderId } from "../model/ids.ts";
 import { OrderInfo, toOrderCompoundId } from "../model/orders/orderInfo.ts";
 import type { OrderCompoundId } from "../model/orders/orderInfo.ts";
 
+// An order of which one has the id: as it is now, or followed while it changes
+
 interface OrderBackend {
   readonly backend: Pick<Backend, "getOrderDetails">;
 }

@@ -6,6 +6,8 @@ export interface Icon {
 export const codePointIcon = (character: string): Icon => ({ kind: "CodePoint", value: character });
 const glyph = (code: number): Icon => codePointIcon(String.fromCodePoint(code));
 
+// The build cuts the icon font down to those that stand here.
+
 export const iconAccessTime = glyph(0xe192);
 export const iconAccountBalance = glyph(0xe84f);
 export const iconAdd = glyph(0xe145);

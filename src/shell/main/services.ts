@@ -247,7 +247,10 @@ function jobsSelection({ deliveryStore }: Stores): Ref<ReadonlySet<DeliveryJobId
   return selection;
 }
 
-/** Everything that works behind the screens of a session, in the order in which one needs the other. */
+/**
+ * Everything that works behind the screens of a session, in the order in which one needs the other. What it asks of the backend
+ * as it starts stands in firstScreen.ts, too, and so waits for the first screen.
+ */
 export function startServices(env: MainModeEnv) {
   const { staffInfo, backend, device, openMessageBox, owedWork, userStorage } = env;
   const { restaurants } = staffInfo;
