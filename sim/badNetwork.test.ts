@@ -105,7 +105,7 @@ async function start() {
       simulator = await startSimulator({}, { ...world, run: "later", connections: new Set() });
       for (const way of [network, goodNetwork]) way.leadTo(simulator.url);
       // Node's fetch may first try a connection that the old server has just closed.
-      await vi.waitFor(async () => expect((await other.getMyPIN(undefined, signal)).ok).toBe(true));
+      await expect.poll(async () => (await other.getMyPIN(undefined, signal)).ok).toBe(true);
     },
     /** Both sides have the same orders, each of them once. */
     async expectSameOrders() {
@@ -117,7 +117,7 @@ async function start() {
       end();
       await clock.pass(0);
       expect(clock.pending()).toBe(0);
-      await vi.waitFor(() => expect(sockets.every(({ readyState }) => readyState === WebSocket.CLOSED)).toBe(true));
+      await expect.poll(() => sockets.every(({ readyState }) => readyState === WebSocket.CLOSED)).toBe(true);
       const count = sockets.length;
       await pass(60_000);
       expect(sockets).toHaveLength(count);
@@ -142,7 +142,7 @@ test("what one terminal does shows on the other within a tenth of a second", asy
   const times: number[] = [];
   for (let i = 0; i < 5; i++) {
     const order = placeOrder(world);
-    await vi.waitFor(() => expect(store.order!(order.id).read()).toBeDefined());
+    await expect.poll(() => store.order!(order.id).read()).toBeDefined();
     const begin = performance.now();
     const [shown, end] = runCleanupScope(
       () =>
@@ -238,7 +238,7 @@ test("an update that can't be read isn't asked for again: it shows as a problem,
   await setting.expectSameOrders();
   addRule(world, { on: "Orders", answer: { json: { orders: [{}] } }, times: 1 });
   await accept(setting, order);
-  await vi.waitFor(() => expect(store.mErrorD.read()?.tag).toBe("DownloadedDataIsCorrupted"));
+  await expect.poll(() => store.mErrorD.read()?.tag).toBe("DownloadedDataIsCorrupted");
   changeOrder(world, order.id, {});
   await setting.expectSameOrders();
   expect(store.mErrorD.read()).toBeUndefined();

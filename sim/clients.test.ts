@@ -28,7 +28,7 @@ test("the program's own clients log in, act, and see what has come of it", async
     });
   });
   await subscribed;
-  await vi.waitFor(() => expect(shown.get(order.id)).toMatchObject({ state: "WaitingForConfirmation" }));
+  await expect.poll(() => shown.get(order.id)).toMatchObject({ state: "WaitingForConfirmation" });
   await backend.confirmOrder(
     {
       orderId: order.id,
@@ -38,7 +38,7 @@ test("the program's own clients log in, act, and see what has come of it", async
     },
     signal,
   );
-  await vi.waitFor(() => expect(shown.get(order.id)).toMatchObject({ state: "Completed", waiterName: "Anna Nowak" }));
+  await expect.poll(() => shown.get(order.id)).toMatchObject({ state: "Completed", waiterName: "Anna Nowak" });
   client.terminate();
   await close();
 });

@@ -73,7 +73,7 @@ async function acceptOrder(): Promise<DeliveryJob> {
   decideOrder(world, order, { status: acceptedIn(world, 45), source: { tag: "PosBistro" } });
   const job = world.deliveryJobs.all().at(-1)!.deliveryJob;
   expect(job.deliveryRef).toMatchObject({ orderId: order.id, shortOrderId: order.shortId });
-  await vi.waitFor(() => expect(live.job(job.id)).toEqual(job));
+  await expect.poll(() => live.job(job.id)).toEqual(job);
   return job;
 }
 const messages = (answer: unknown): readonly string[] =>
@@ -107,14 +107,15 @@ test("a trip from its jobs to its end, on a terminal that polls and on one with 
     signal,
   );
   await backend.changeTripStatus({ tripId, tripStatus: "Finished" }, signal);
-  const isOver = (terminal: typeof live): void => {
-    expect(terminal.trip(tripId)).toMatchObject({ status: "Finished", driverId: kasia });
-    expect(terminal.job(jobs[0]!.id)?.status).toEqual({ tag: "NotDelivered", failureReason });
-    expect(terminal.job(jobs[1]!.id)?.status.tag).toBe("Delivered");
-  };
-  await vi.waitFor(() => isOver(live));
+  const outcome = (terminal: typeof live) => [terminal.trip(tripId), ...jobs.map(({ id }) => terminal.job(id)?.status)];
+  const expected = [
+    { status: "Finished", driverId: kasia },
+    { tag: "NotDelivered", failureReason },
+    { tag: "Delivered" },
+  ];
+  await expect.poll(() => outcome(live)).toMatchObject(expected);
   await polling.deliveryStore.syncNow(signal);
-  await vi.waitFor(() => isOver(polling));
+  await expect.poll(() => outcome(polling)).toMatchObject(expected);
 });
 
 test("a cancelled order's delivery doesn't wait any longer", async () => {
@@ -122,7 +123,7 @@ test("a cancelled order's delivery doesn't wait any longer", async () => {
   if (deliveryRef.tag !== "OrderDelivery") throw new Error("Not an order's");
   const order = simulator.world.orders.get(deliveryRef.orderId)!;
   invalidateOrder(simulator.world, order, { originator: { tag: "RestaurantStaff", contents: kasia }, message: "" });
-  await vi.waitFor(() => expect(live.job(id)?.status.tag).toBe("Cancelled"));
+  await expect.poll(() => live.job(id)?.status.tag).toBe("Cancelled");
 });
 
 test("a courier takes a job that nobody else has, and can be given up", async () => {
@@ -140,10 +141,10 @@ test("a courier takes a job that nobody else has, and can be given up", async ()
     );
   const found = live.deliveryStore.externalCourierJobsStore.findJobByOrderId(orderId);
   const booked = await book("WoltDrive");
-  await vi.waitFor(() => expect(found.read()).toMatchObject({ id: booked.ok && booked.value, isAccepted: true }));
+  await expect.poll(() => found.read()).toMatchObject({ id: booked.ok && booked.value, isAccepted: true });
   expect(live.job(deliveryJobId)?.tripRef).toEqual({ tag: "ExternalCourierJobRef", contents: found.read()!.id });
   await book(undefined);
-  await vi.waitFor(() => expect(found.read()).toMatchObject({ isAccepted: false }));
+  await expect.poll(() => found.read()).toMatchObject({ isAccepted: false });
   expect(live.job(deliveryJobId)?.tripRef).toBeUndefined();
 });
 
@@ -156,12 +157,12 @@ test("a delivery whose courier fails is free again, for a driver as for another 
   for (const state of ["Failed", "Rejected"]) {
     const booked = await callRpcService(services.updateExternalCourier, live.backend, request, signal);
     expect(booked.ok).toBe(true);
-    await vi.waitFor(() => expect(live.job(deliveryJobId)?.tripRef).toBeDefined());
+    await expect.poll(() => live.job(deliveryJobId)?.tripRef).toBeDefined();
     commands["moveCourier"]!.run(world, { state });
-    await vi.waitFor(() => expect(live.job(deliveryJobId)?.tripRef).toBeUndefined());
+    await expect.poll(() => live.job(deliveryJobId)?.tripRef).toBeUndefined();
   }
   await polling.deliveryStore.syncNow(signal);
-  await vi.waitFor(() => expect(polling.job(deliveryJobId)).toMatchObject({ tripRef: undefined }));
+  await expect.poll(() => polling.job(deliveryJobId)).toMatchObject({ tripRef: undefined });
   const trip = await polling.backend.assignDriverToJobs({ deliveryJobIds: [deliveryJobId], driverId: kasia }, signal);
   expect(trip).toMatchObject({ ok: true, value: { ok: true } });
 });
@@ -174,14 +175,14 @@ test("of more than 200 waiting jobs the latest come, and older ones as soon as t
     [...state.read().allDeliveryJobInfos].flatMap(([id, { deliveryJob }]) =>
       deliveryJob.status.tag === "Awaiting" ? id : [],
     );
-  await vi.waitFor(() => expect([waiting().length, state.read().staleDeliveriesAvailable]).toEqual([200, true]));
+  await expect.poll(() => [waiting().length, state.read().staleDeliveriesAvailable]).toEqual([200, true]);
   const [first, second] = waiting();
   for (const deliveryJobId of [first!, second!]) {
     await late.backend.changeDeliveryJobStatus({ deliveryJobId, deliveryStatus: { tag: "Cancelled" } }, signal);
   }
   await syncNow(signal);
-  await vi.waitFor(() => expect(waiting()).toHaveLength(198));
+  await expect.poll(waiting).toHaveLength(198);
   await syncNow(signal);
-  await vi.waitFor(() => expect(waiting()).toHaveLength(200));
+  await expect.poll(waiting).toHaveLength(200);
   late.close();
 });

@@ -44,10 +44,10 @@ test("After the permission was asked for, the device is checked again unless it 
   device.onConfigurationChanged(changed);
   const request = vi.spyOn(Notification, "requestPermission").mockResolvedValue("default");
   device.fixNotificationPermission();
-  await vi.waitFor(() => expect(changed).toHaveBeenCalledOnce());
+  await expect.poll(() => changed).toHaveBeenCalledOnce();
   request.mockResolvedValue("denied");
   device.fixNotificationPermission();
-  await vi.waitFor(() => expect(shown).toHaveBeenCalledOnce());
+  await expect.poll(() => shown).toHaveBeenCalledOnce();
   expect(changed).toHaveBeenCalledOnce();
 });
 

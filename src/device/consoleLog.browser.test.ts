@@ -34,9 +34,9 @@ afterAll(() => {
 
 test("Lines are stored with level, time and session; those older than three days go", async () => {
   // What an earlier file has left under way may log behind them.
-  await vi.waitFor(async () =>
-    expect((await messages()).slice(0, 3)).toEqual(["level message", "LOG 2 days ago", "LOG Remove old logs"]),
-  );
+  await expect
+    .poll(async () => (await messages()).slice(0, 3))
+    .toEqual(["level message", "LOG 2 days ago", "LOG Remove old logs"]);
   console.warn("Printer", 5, { a: 1 }, Object.create(null));
   const written = (await lines()).find((line) => line.includes("Printer 5"))!.split("\t");
   expect(written.slice(1)).toEqual([sessionId, "WARN", "Printer 5 [object Object] [object]"]);

@@ -68,7 +68,7 @@ test("A notification replaces the one with its id, and can be taken back", async
   const device = start({});
   for (const title of ["one order", "two orders"]) device.scheduleNotification({ id: 43, title, text: "" });
   device.scheduleNotification({ id: 870, title: "upgrade", text: "" });
-  await vi.waitFor(() => expect(shown).toEqual(["two orders", "upgrade"]));
+  await expect.poll(() => shown).toEqual(["two orders", "upgrade"]);
   device.clearNotification(43);
   device.clearNotification(43);
   expect(shown).toEqual(["upgrade"]);

@@ -63,7 +63,7 @@ test("A reply that already stands in the buffer is taken without new data", asyn
     address,
     async (connection) => {
       await socketSendBytes(Uint8Array.of(1), connection, signal);
-      await vi.waitFor(() => expect(connection.receivedData).toHaveLength(4));
+      await expect.poll(() => connection.receivedData).toHaveLength(4);
       return [
         await socketReceiveUntil("\u0003", connection, signal),
         await socketReceiveUntil("\u0003", connection, signal),

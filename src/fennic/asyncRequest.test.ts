@@ -111,11 +111,11 @@ test("two taps send one request, and a success is the last", async () => {
   expect(login).toHaveBeenCalledOnce();
   expect(isRequestPending(state.read())).toBe(true);
   answers[0]!({ ok: false, error: "Wrong code" });
-  await vi.waitFor(() => expect(isRequestPending(state.read())).toBe(false));
+  await expect.poll(() => isRequestPending(state.read())).toBe(false);
   expect(requestSuccess(state.read())).toBeUndefined();
   tap();
   answers[1]!({ ok: true, value: "token" });
-  await vi.waitFor(() => expect(requestSuccess(state.read())).toBe("token"));
+  await expect.poll(() => requestSuccess(state.read())).toBe("token");
   tap();
   expect(login).toHaveBeenCalledTimes(2);
   end();

@@ -8,8 +8,8 @@ import { deviceSetupDialog, deviceSetupDialogState } from "./deviceSetupDialog.t
 import { upgradeDialog } from "./upgradeDialog.ts";
 
 const isOpen = (): boolean => document.querySelector(".mdc-dialog--open:not(.mdc-dialog--opening)") !== null;
-const opened = () => vi.waitFor(() => expect(isOpen()).toBe(true));
-const closed = () => vi.waitFor(() => expect(document.querySelector(".mdc-dialog--open, .has-dialog")).toBeNull());
+const opened = () => expect.poll(isOpen).toBe(true);
+const closed = () => expect.poll(() => document.querySelector(".mdc-dialog--open, .has-dialog")).toBeNull();
 
 const issues = (): readonly string[] => texts("li .mdc-list-item__text");
 
@@ -72,7 +72,7 @@ test("a download can be hidden; its failure shows all the same", async () => {
   progress.write(62.5);
   expect(find(".mdc-dialog__content").innerText).toContain("62.5%");
   pressId("UpgradeDialog.close");
-  await vi.waitFor(() => expect(isShown.read()).toBe(false));
+  await expect.poll(() => isShown.read()).toBe(false);
   error.write("No space");
   isShown.write(true);
   await opened();

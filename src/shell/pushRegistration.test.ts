@@ -34,7 +34,7 @@ test("who refuses push messages and allows them later in the phone's settings ge
   await new Promise((resolve) => setTimeout(resolve));
   expect(token.read()).toEqual({ tag: "NoToken" });
   resume();
-  await vi.waitFor(() => expect(token.read()).toEqual({ tag: "Token", contents: "token" }));
+  await expect.poll(() => token.read()).toEqual({ tag: "Token", contents: "token" });
   resume();
   expect(registerPushToken).toHaveBeenCalledTimes(2);
   end();

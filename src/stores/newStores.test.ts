@@ -50,7 +50,7 @@ test("the stores of a session follow the restaurant until the session ends", asy
   const client = backend.initLiveQuery(() => {});
   const [stores, end] = build(url, { backend, staffInfo: staffNamed(world, "manager"), liveQueryClient: client });
   const { orderStore, menuStore, kdsSettingsStore, servingLocationsStore, phoneCallsStore, alertStore } = stores;
-  await vi.waitFor(() => expect([orderStore, kdsSettingsStore].every((one) => one.initialized.read())).toBe(true));
+  await expect.poll(() => [orderStore, kdsSettingsStore].every((one) => one.initialized.read())).toBe(true);
 
   const order = placeOrder(world);
   const restaurant = world.restaurants.all().find(({ vekCallerEnabled }) => vekCallerEnabled)!;
@@ -61,16 +61,15 @@ test("the stores of a session follow the restaurant until the session ends", asy
   expect(orderStore.incomingOrders.read()[0]!.id).toBe(order.id);
   expect(menuStore.menusVek.read().size).toBeGreaterThan(0);
   expect(stores.mErrorD.read()).toBeUndefined();
-  await vi.waitFor(() => {
-    expect(phoneCallsStore.phoneCallsD.read()).toHaveLength(1);
-    expect(servingLocationsStore.servingLocations.read().size).toBeGreaterThan(0);
-    expect(alertStore.alert.read()).toMatchObject({ contents: [{ message: { tag: "Html", contents: "Late" } }] });
-  });
+  await expect.poll(() => phoneCallsStore.phoneCallsD.read()).toHaveLength(1);
+  await expect.poll(() => servingLocationsStore.servingLocations.read().size).toBeGreaterThan(0);
+  const late = { contents: [{ message: { tag: "Html", contents: "Late" } }] };
+  await expect.poll(() => alertStore.alert.read()).toMatchObject(late);
 
   const [connection] = world.connections;
   expect(connection!.subscriptions.size).toBe(6);
   end();
-  await vi.waitFor(() => expect(connection!.subscriptions.size).toBe(0));
+  await expect.poll(() => connection!.subscriptions.size).toBe(0);
   client.terminate();
   await close();
 });

@@ -155,13 +155,13 @@ test("the phone's service follows the settings, and the settings the service", a
 
   const [changed] = device.onConfigurationChanged.mock.calls[0]!;
   changed();
-  await vi.waitFor(() => expect(enable.read()).toBe(false));
+  await expect.poll(() => enable.read()).toBe(false);
   expect([storage.items.get("enableVekCaller"), calls.at(-1)]).toEqual(["false", false]);
 
   const error = vi.spyOn(console, "error").mockReturnValue();
   device.isVekCallerEnabled.mockRejectedValue(new Error("no service"));
   changed();
-  await vi.waitFor(() => expect(error).toHaveBeenCalledWith("Failed to get VEK Caller enabled: no service"));
+  await expect.poll(() => error).toHaveBeenCalledWith("Failed to get VEK Caller enabled: no service");
   end();
   changed();
   expect(device.isVekCallerEnabled).toHaveBeenCalledTimes(2);

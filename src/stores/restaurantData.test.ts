@@ -86,7 +86,7 @@ test("floor plans come only for restaurants that use them, which get a first one
     restaurant(2, both),
     restaurant(3, { ...both, tablesCount: 0 }),
   ]);
-  await vi.waitFor(() => expect(generateServingAreasFirstTime).toHaveBeenCalledTimes(2));
+  await expect.poll(() => generateServingAreasFirstTime).toHaveBeenCalledTimes(2);
   expect(generateServingAreasFirstTime.mock.calls.map(([request]) => request)).toEqual([
     { restaurantId: 1 },
     { restaurantId: 3 },

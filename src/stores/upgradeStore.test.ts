@@ -107,7 +107,7 @@ test("The newer version waits for what begins to print while its server is asked
   await clock.pass(0);
   expect(reload).not.toHaveBeenCalled();
   finish();
-  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce());
+  await expect.poll(() => reload).toHaveBeenCalledOnce();
   end();
 });
 

@@ -28,10 +28,10 @@ import { contentWrapper } from "./elements.ts";
 import { confirmDialog, messageBox, simpleMessage } from "./messageBox.ts";
 import { snackbarHost } from "./snackbar.ts";
 import type { SnackbarMessage } from "./snackbar.ts";
-import { build, dialogOpened as opened, find, tap, texts, wait } from "./testPage.fixture.ts";
+import { build, dialogOpened as opened, find, soon, tap, texts, wait } from "./testPage.fixture.ts";
 
 const dialogs = (): string[] => [...document.querySelectorAll("[role=dialog]")].map((dialog) => dialog.textContent);
-const gone = () => vi.waitFor(() => expect(dialogs()).toEqual([]));
+const gone = () => expect.poll(dialogs).toEqual([]);
 const pageIsFree = (): void => {
   expect(getComputedStyle(document.body).overflow).toBe("visible");
   expect(document.body.className).toBe("");
@@ -182,7 +182,7 @@ test.each([0, 60, 300])("the page can be used when it changes %i ms after a dial
   open();
   await wait(ms);
   page.replace(() => el("input", []));
-  await vi.waitFor(() => expect(tasks).toHaveLength(2));
+  await expect.poll(() => tasks).toHaveLength(2);
   await wait(200);
   Object.assign(globalThis, { __addTask__: undefined, __doneTask__: undefined });
   expect(dialogs()).toEqual([]);
@@ -201,9 +201,9 @@ test("Escape closes the uppermost dialog only, even one in which nothing can tak
   await opened();
   find("#below").focus();
   above();
-  await vi.waitFor(() => expect(document.querySelectorAll(".mdc-dialog--open")).toHaveLength(2));
+  await expect.poll(() => document.querySelectorAll(".mdc-dialog--open")).toHaveLength(2);
   await userEvent.keyboard("{Escape}");
-  await vi.waitFor(() => expect(dialogs()).toEqual([""]));
+  await expect.poll(dialogs).toEqual([""]);
   expect(document.activeElement).toBe(find("#below"));
   expect(getComputedStyle(document.body).overflow).toBe("hidden");
   await userEvent.keyboard("{Escape}");
@@ -223,7 +223,7 @@ test("a shell tells a dismissal from a close request", async () => {
   };
   build(() => dialogShell("shell", config, () => dialogSurface(() => dialogContent(() => text("Hello")))));
   const seenNext = async (...expected: typeof seen): Promise<void> => {
-    await vi.waitFor(() => expect(seen).toEqual(expected));
+    await expect.poll(() => seen).toEqual(expected);
     seen.length = 0;
   };
   closing.fire(); // closed already: must not count for the next time
@@ -274,9 +274,9 @@ test("each message waits for the one before, and its button acts once", async ()
   await userEvent.click(find("[data-field-id='MessageBox.action']"));
   expect(action).toHaveBeenCalledTimes(1);
   async function closeNext(): Promise<void> {
-    await vi.waitFor(() => expect(dialogs()).toEqual(["LostClose"]));
+    await expect.poll(dialogs).toEqual(["LostClose"]);
     await userEvent.click(find("[data-field-id='MessageBox.close']"));
-    await vi.waitFor(() => expect(document.querySelector(".mdc-dialog--closing")).toBeNull());
+    await expect.poll(() => document.querySelector(".mdc-dialog--closing")).toBeNull();
   }
   await closeNext();
   await closeNext();
@@ -292,11 +292,11 @@ test("messages that join stand in one box until somebody has read them", async (
   await opened();
   expect(texts(".mdc-dialog__content")).toEqual(["Kitchen\nBar"]);
   await userEvent.click(find("[data-field-id='MessageBox.close']"));
-  await vi.waitFor(() => expect(texts(".mdc-dialog__content")).toEqual(["Other"]));
+  await expect.poll(() => texts(".mdc-dialog__content")).toEqual(["Other"]);
   show(lost("Oven"));
-  await vi.waitFor(() => expect(document.querySelector("[aria-disabled]")).toBeNull());
+  await expect.poll(() => document.querySelector("[aria-disabled]")).toBeNull();
   await userEvent.click(find("[data-field-id='MessageBox.close']"));
-  await vi.waitFor(() => expect(texts(".mdc-dialog__content")).toEqual(["Oven"]));
+  await expect.poll(() => texts(".mdc-dialog__content")).toEqual(["Oven"]);
 });
 
 test("a message that comes while somebody types or taps stays until it has been seen", async () => {
@@ -315,10 +315,10 @@ test("a message that comes while somebody types or taps stays until it has been 
   tap(find(close));
   find(close).click(); // as a key does
   expect(isOpen()).toBe(true);
-  await vi.waitFor(() => {
+  await soon(() => {
     type("a");
     expect([document.querySelector("[aria-disabled]"), document.activeElement]).toEqual([null, find(close)]);
-  }, 5000);
+  });
   find(close).click();
   tap(find(".mdc-dialog__scrim"));
   expect(isOpen()).toBe(true);
@@ -336,7 +336,7 @@ test("what follows from closing a message does so however it is closed, but for 
   for (const close of [dismissDialog, button("close"), button("action")]) {
     show({ ...message, closed, mAction: { label: "Again", action() {} } });
     await opened();
-    await vi.waitFor(() => expect(document.querySelector("[aria-disabled]")).toBeNull());
+    await expect.poll(() => document.querySelector("[aria-disabled]")).toBeNull();
     close();
     await gone();
   }
@@ -352,13 +352,13 @@ test("a question outlives its session without the button that belongs to it, unt
   const lost = simpleMessage({ title: undefined, message: "Lost" });
   show(lost);
   ended.fire();
-  await vi.waitFor(() => expect(dialogs()).toEqual(["Order 7Is it out?Close"]));
+  await expect.poll(dialogs).toEqual(["Order 7Is it out?Close"]);
   show(lost); // still so
   show(question);
-  await vi.waitFor(() => expect(dialogs()).toEqual(["LostClose"]));
-  await vi.waitFor(() => expect(document.querySelector("[aria-disabled]")).toBeNull());
+  await expect.poll(dialogs).toEqual(["LostClose"]);
+  await expect.poll(() => document.querySelector("[aria-disabled]")).toBeNull();
   await userEvent.click(find("[data-field-id='MessageBox.close']"));
-  await vi.waitFor(() => expect(dialogs()).toEqual(["Order 7Is it out?CloseIt is out"]));
+  await expect.poll(dialogs).toEqual(["Order 7Is it out?CloseIt is out"]);
 });
 
 test("who has just been offered to undo something can still do so once a message has opened", async () => {
@@ -369,11 +369,11 @@ test("who has just been offered to undo something can still do so once a message
     messages.fire({ message: "Closed", action: { actionText: "Undo", actionHandler: undone }, timeout: 10_000 });
     return messageBox();
   });
-  await vi.waitFor(() => find(".mdc-snackbar--open"));
+  await soon(() => find(".mdc-snackbar--open"));
   show(simpleMessage({ title: undefined, message: "Lost" }));
   tap(find(".mdc-snackbar__action"));
   expect(undone).not.toHaveBeenCalled(); // the tap was on its way when the message came
-  await vi.waitFor(() => expect(document.querySelector("[aria-disabled]")).toBeNull(), 5000);
+  await expect.poll(() => document.querySelector("[aria-disabled]")).toBeNull();
   await userEvent.click(find(".mdc-snackbar__action"));
   expect([undone.mock.calls.length, dialogs()]).toEqual([1, ["LostClose"]]);
 });

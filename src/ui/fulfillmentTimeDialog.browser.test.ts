@@ -64,10 +64,10 @@ test("one answer is given, however often the tiles are touched", async () => {
   tile.click();
   tile.click();
   expect(submit).toHaveBeenCalledOnce();
-  await vi.waitFor(() => expect(dialogStatus.read()).toBeUndefined());
+  await expect.poll(() => dialogStatus.read()).toBeUndefined();
   dialogStatus.write(true);
   pressId("FulfillmentTimeDialog.close");
-  await vi.waitFor(() => expect(dialogStatus.read()).toBeUndefined());
+  await expect.poll(() => dialogStatus.read()).toBeUndefined();
   expect(submit).toHaveBeenCalledOnce();
 });
 
@@ -80,7 +80,7 @@ test("without a choice there is no dialog, until it is asked for again", async (
   await dialogOpened();
   expect(headings()).toHaveLength(2);
   choices.write([]);
-  await vi.waitFor(() => expect(dialogStatus.read()).toBeUndefined());
+  await expect.poll(() => dialogStatus.read()).toBeUndefined();
 });
 
 test("the list stays where it was scrolled to when the minute changes", async () => {

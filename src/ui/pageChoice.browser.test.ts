@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { Day } from "../core/day.ts";
 import { el, text } from "../fennic/dom/builder.ts";
@@ -29,7 +29,7 @@ test("a button pressed right after a date was typed gets its click before the pa
   find("input").focus();
   await userEvent.keyboard("04");
   await userEvent.click(find("button"));
-  await vi.waitFor(() => expect(seen).toEqual(["2024-03-05", "printed", "2024-04-05"]));
+  await expect.poll(() => seen).toEqual(["2024-03-05", "printed", "2024-04-05"]);
 });
 
 test("a page that is left with half a change opens no other", async () => {

@@ -19,7 +19,7 @@ test.each([
   const ask = build(pinEntryDialog);
   const action = vi.fn<PinEntry["action"]>();
   ask({ initialErrorToShow: undefined, action });
-  await vi.waitFor(() => expect(document.activeElement).toBe(find("input")));
+  await expect.poll(() => document.activeElement).toBe(find("input"));
   expect(error()).toEqual([]);
   await userEvent.keyboard(typed);
   expect(action.mock.calls).toEqual([[expected]]);
@@ -42,7 +42,7 @@ test("a PIN that was loaded slowly doesn't replace the one drawn since", async (
   const answers: ((answer: Result<number, unknown>) => void)[] = [];
   const call = (): Promise<Result<number, unknown>> => new Promise((resolve) => answers.push(resolve));
   const [{ pin, regeneratePin }, end] = runCleanupScope(() => pinDisplayState(call, call));
-  const shows = (expected: ShownPin) => vi.waitFor(() => expect(pin.read()).toEqual(expected));
+  const shows = (expected: ShownPin) => expect.poll(() => pin.read()).toEqual(expected);
   regeneratePin();
   await shows({ tag: "Loading" });
   answers[1]!({ ok: true, value: 7 });

@@ -72,6 +72,6 @@ test("the badge goes round, and changes only with a successful answer", async ()
   cycleBadge();
   badge.write(undefined);
   cycleBadge();
-  await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(2));
+  await expect.poll(() => changed).toHaveBeenCalledTimes(2);
   expect(asked).toEqual([undefined, undefined, "Dollar"]);
 });

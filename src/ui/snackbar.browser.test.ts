@@ -6,7 +6,7 @@ import { newSlot } from "../fennic/dom/slot.ts";
 import { newRootEvent } from "../fennic/event.ts";
 import { snackbarHost } from "./snackbar.ts";
 import type { SnackbarMessage } from "./snackbar.ts";
-import { build, find, texts, wait } from "./testPage.fixture.ts";
+import { build, find, soon, texts, wait } from "./testPage.fixture.ts";
 
 function host() {
   const { event, fire } = newRootEvent<SnackbarMessage>();
@@ -29,7 +29,7 @@ test("the latest message shows with its own action, also after a quick change", 
   expect(find(".mdc-snackbar__label").textContent).toBe("Two");
   expect(find(".mdc-snackbar").getAttribute("aria-hidden")).toBe("false");
   close();
-  await vi.waitFor(() => expect(find(".mdc-snackbar").getAttribute("aria-hidden")).toBe("true"));
+  await expect.poll(() => find(".mdc-snackbar").getAttribute("aria-hidden")).toBe("true");
 });
 
 test("a double tap acts once, and what the action says stays", async () => {
@@ -38,7 +38,7 @@ test("a double tap acts once, and what the action says stays", async () => {
   const { show } = host();
   const act = vi.fn<() => void>(() => show("Sent"));
   show("Failed", act);
-  const shown = () => vi.waitFor(() => find(".mdc-snackbar--open .mdc-snackbar__label").textContent);
+  const shown = () => soon(() => find(".mdc-snackbar--open .mdc-snackbar__label").textContent);
   await shown();
   await userEvent.dblClick(find(".mdc-snackbar button"));
   expect(await shown()).toBe("Sent");
@@ -58,7 +58,7 @@ test("what has failed stands its time beside other messages, and equal failures 
   fail("Kitchen: off", "Order 13");
   const failures = "Kitchen: off (Order 13, Order 12)\nBar: no paper";
   expect(label()).toBe(`Finished\n${failures}`);
-  await vi.waitFor(() => find(".mdc-snackbar--open"));
+  await soon(() => find(".mdc-snackbar--open"));
   find(".mdc-snackbar button").click();
   expect([act.mock.calls.length, label(), texts(".mdc-snackbar button")]).toEqual([1, failures, []]);
   close();
@@ -77,7 +77,7 @@ test("the focus returns from an action that goes", async () => {
   build(() => el("input", []));
   find("input").focus();
   show("Failed", () => {});
-  await vi.waitFor(() => find(".mdc-snackbar--open"));
+  await soon(() => find(".mdc-snackbar--open"));
   find(".mdc-snackbar button").focus();
   close();
   expect(document.activeElement).toBe(find("input"));
@@ -95,9 +95,9 @@ test("the strip stands above what is fixed at the lower edge", async () => {
     );
     return () => page.replace(() => {});
   });
-  await vi.waitFor(() => expect(bottom()).toBe("40px"));
+  await expect.poll(bottom).toBe("40px");
   leave();
-  await vi.waitFor(() => expect(bottom()).toBe(""));
+  await expect.poll(bottom).toBe("");
   build(() => {
     fixed("footer-fixed", "position: fixed; left: 0; right: 0; bottom: 0; box-sizing: border-box; height: 56px");
     fixed("fab--fixed", "position: fixed; right: 0; bottom: 16px; height: 56px; width: 100%");

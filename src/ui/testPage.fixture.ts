@@ -71,11 +71,12 @@ export const withText = (selector: string, start: string): HTMLElement =>
 /** What the fields complain of. */
 export const complaints = (): readonly string[] => lines(".mdc-text-field-helper-text").filter((text) => text !== "");
 
+/** Does it as soon as the page is ready for it; until then it throws. What must come true waits with `expect.poll`. */
+export const soon = <T>(act: () => T): Promise<T> => vi.waitFor(act, 4000);
 /** The dialog is open whole: its animation has ended, and it has the focus. */
 export const dialogOpened = (): Promise<HTMLElement> =>
-  vi.waitFor(() => find("[role=dialog].mdc-dialog--open:not(.mdc-dialog--opening)"));
-export const noDialog = (): Promise<void> =>
-  vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+  soon(() => find("[role=dialog].mdc-dialog--open:not(.mdc-dialog--opening)"));
+export const noDialog = (): Promise<void> => expect.poll(() => document.querySelector("[role=dialog]")).toBeNull();
 /** Fulfilled after everything that has been put off until the next frame or right behind it. */
 export const drawn = (): Promise<void> => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 /** To see that nothing more happens; for what must happen, tests wait until it has. */

@@ -9,7 +9,7 @@ import { build, dialogOpened, drawn, find, noDialog } from "./testPage.fixture.t
 import { toolbarMenu, toolbarMenuAction, toolbarMenuToggle } from "./toolbarMenu.ts";
 
 const isOpen = (): boolean => document.querySelector(".mdc-menu-surface--open") !== null;
-const turnsOpen = (expected: boolean) => vi.waitFor(() => expect(isOpen()).toBe(expected));
+const turnsOpen = (expected: boolean) => expect.poll(isOpen).toBe(expected);
 
 function menu(items: () => void): readonly string[] {
   const events: string[] = [];
@@ -25,7 +25,7 @@ test("each click on the button opens or closes the menu, however quick", async (
   await turnsOpen(true);
   await userEvent.click(button);
   await turnsOpen(false);
-  await vi.waitFor(() => expect(events).toEqual(["open", "close"]));
+  await expect.poll(() => events).toEqual(["open", "close"]);
   await userEvent.dblClick(button);
   await drawn();
   expect(isOpen()).toBe(false);

@@ -81,27 +81,27 @@ test("staff choose an offer, which stays chosen when its price changes, and hear
   const page = openPage();
   page.offers(glovo(21.5), stava);
   await page.open();
-  await vi.waitFor(() => expect(rows()).toEqual(["Glovo 21,50 zł (1 h 15 min)", "Stava"]));
+  await expect.poll(rows).toEqual(["Glovo 21,50 zł (1 h 15 min)", "Stava"]);
   expect(accept()).toBeDisabled();
   pressId("CourierMarketDialog.close");
-  await vi.waitFor(() => expect(texts("[role='dialog']")).toEqual([]));
+  await expect.poll(() => texts("[role='dialog']")).toEqual([]);
 
   page.offers(glovo(23), stava);
   await page.open();
   choose(0); // of the answer before
-  await vi.waitFor(() => expect(rows()[0]).toBe("Glovo 23,00 zł (1 h 15 min)"));
+  await expect.poll(() => rows()[0]).toBe("Glovo 23,00 zł (1 h 15 min)");
   expect(texts("[role='dialog'] li:has(:checked)")).toHaveLength(1);
   page.answer(422, { error: "CourierCannotHandlePaymentError", details: { message: "No cash" }, message: "" });
   accept().click();
-  await vi.waitFor(() => expect(error()).toEqual(["No cash"]));
+  await expect.poll(error).toEqual(["No cash"]);
   const details = { courierProviderName: "Glovo", error: { tag: "ProviderError", message: "Too far" } };
   page.answer(422, { error: "UpdateExternalCourierClientError", details, message: "" });
   accept().click();
-  await vi.waitFor(() => expect(error()).toEqual(["Error: Glovo - Too far"]));
+  await expect.poll(error).toEqual(["Error: Glovo - Too far"]);
   page.answer(200, 600);
   accept().click();
   accept().click();
-  await vi.waitFor(() => expect(texts("[role='dialog']")).toEqual([]));
+  await expect.poll(() => texts("[role='dialog']")).toEqual([]);
   const request = { deliveryJobId: 5, orderId: 77, provider: "GlovoOnDemand", restaurantId: 1 };
   expect([page.booked, page.messages]).toEqual([[request, request, request], []]);
   expect(page.synced).toHaveBeenCalledTimes(3);
@@ -121,12 +121,12 @@ test("a booked courier can only stay or be given up", async () => {
   page.job.write(bookedJob);
   page.offers(glovo(21.5));
   await page.open();
-  await vi.waitFor(() => expect(accept()).toBeDisabled());
+  await expect.poll(accept).toBeDisabled();
   expect([rows(), texts("[role='dialog'] li:has(:checked)").length]).toEqual([["None", "Stava"], 1]);
   choose(0);
   page.answer(200, 600);
   accept().click();
-  await vi.waitFor(() => expect(page.booked).toMatchObject([{ provider: null }]));
+  await expect.poll(() => page.booked).toMatchObject([{ provider: null }]);
 });
 
 test("a courier who has refused isn't asked again unless staff choose him", async () => {
@@ -135,7 +135,7 @@ test("a courier who has refused isn't asked again unless staff choose him", asyn
   page.job.write({ ...bookedJob, courier: refused, isAccepted: false });
   page.offers(glovo(21.5), stava);
   await page.open();
-  await vi.waitFor(() => expect(rows()).toHaveLength(2));
+  await expect.poll(rows).toHaveLength(2);
   expect(accept()).toBeDisabled();
   choose(1);
   expect(accept()).toBeEnabled();
@@ -146,30 +146,30 @@ test("a courier who has failed and is booked again in vain hasn't been booked", 
   page.job.write({ ...bookedJob, courier: { ...stava, info: { ...stava.info, state: { tag: "Failed" } } } });
   page.offers(stava);
   await page.open();
-  await vi.waitFor(() => expect(rows()).toEqual(["Stava"]));
+  await expect.poll(rows).toEqual(["Stava"]);
   choose(0);
   page.answer(422, { message: "Closed" });
   accept().click();
-  await vi.waitFor(() => expect(error()).toEqual(["Closed"]));
+  await expect.poll(error).toEqual(["Closed"]);
 });
 
 test("couriers of two providers under one name are two", async () => {
   const page = openPage();
   page.offers(glovo(21.5), { tag: "Unknown", info: offer("Glovo", 10) });
   await page.open();
-  await vi.waitFor(() => expect(rows()).toEqual(["Glovo 21,50 zł (1 h 15 min)", "Glovo (10 min)"]));
+  await expect.poll(rows).toEqual(["Glovo 21,50 zł (1 h 15 min)", "Glovo (10 min)"]);
   choose(1);
   expect(texts("[role='dialog'] li:has(:checked)")).toHaveLength(1);
   page.answer(200, 600);
   accept().click();
-  await vi.waitFor(() => expect(page.booked).toMatchObject([{ provider: "Unknown" }]));
+  await expect.poll(() => page.booked).toMatchObject([{ provider: "Unknown" }]);
 });
 
 test("without offers there is nothing to assign, and the reason is told", async () => {
   const page = openPage();
   page.answer(422, { message: "Closed" });
   await page.open();
-  await vi.waitFor(() => expect(error()).toEqual(["Closed"]));
+  await expect.poll(error).toEqual(["Closed"]);
   expect(texts("[role='dialog'] button")).toEqual(["Close"]);
   expect(texts("[role='dialog'] p")).toEqual(["No available couriers found.", "Closed"]);
 });
@@ -178,7 +178,7 @@ test("who has been booked on another terminal meanwhile isn't replaced or given 
   const page = openPage();
   page.offers(glovo(21.5), stava);
   await page.open();
-  await vi.waitFor(() => expect(rows()).toHaveLength(2));
+  await expect.poll(rows).toHaveLength(2);
   choose(0);
   expect(accept()).toBeEnabled();
   page.job.write(bookedJob);
@@ -194,10 +194,10 @@ test("an answer that comes after the dialog has asked again doesn't count", asyn
   const failFirst = page.hold();
   await page.open();
   pressId("CourierMarketDialog.close");
-  await vi.waitFor(() => expect(texts("[role='dialog']")).toEqual([]));
+  await expect.poll(() => texts("[role='dialog']")).toEqual([]);
   page.offers(stava);
   await page.open();
-  await vi.waitFor(() => expect(rows()).toEqual(["Stava"]));
+  await expect.poll(rows).toEqual(["Stava"]);
   failFirst("Closed");
   await new Promise((resolve) => void setTimeout(resolve, 50));
   expect([rows(), error()]).toEqual([["Stava"], []]);

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { issueSet } from "../../device/configurationIssues.ts";
 import { newRef } from "../../fennic/ref.ts";
@@ -46,7 +46,7 @@ test("what others decide shows and isn't sent back; a failed change goes back", 
   answers.answer = () => lost;
   toggle().click();
   expect(shown()[1]).toBe(false);
-  await vi.waitFor(() => expect(shown()[1]).toBe(true));
+  await expect.poll(() => shown()[1]).toBe(true);
   expect(heard.at(-1)).toEqual(["networkError", "offline"]);
 });
 
@@ -56,7 +56,7 @@ test("where the live data bring the change only after the answer, the switch doe
   answers.answer = () => new Promise((resolve) => (answer = () => resolve(succeeded())));
   toggle().click();
   answer();
-  await vi.waitFor(() => expect(deliveryStore.updates).toHaveLength(1));
+  await expect.poll(() => deliveryStore.updates).toHaveLength(1);
   await new Promise(requestAnimationFrame);
   expect(shown()[1]).toBe(true);
   deliveryStore.syncWith(changed({ drivers: [onDuty] }));

@@ -3,7 +3,7 @@ import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { DeliveryJobFilter } from "../../model/delivery/deliverySettings.ts";
 import { StaffId } from "../../model/ids.ts";
-import { build, byId, dialogOpened, find, pressId, texts } from "../../ui/testPage.fixture.ts";
+import { build, byId, dialogOpened, find, pressId, soon, texts } from "../../ui/testPage.fixture.ts";
 import { changed, noon, testDeliveries, testDeliveryStore, testDriver, testLocation } from "./deliveries.fixture.ts";
 import { chooseDriverDialog, driverAvatar, driverLabel } from "./driverWidgets.ts";
 import { jobFilterControl } from "./filterControl.ts";
@@ -61,7 +61,7 @@ test("the display filter says what it shows and can be changed", async () => {
   build(() => jobFilterControl(filter));
   expect(texts("p")).toEqual(["Display range of finished deliveries and trips:\nOnly today. Change"]);
   find("p a").click();
-  await vi.waitFor(() => find("[role='dialog'] li:last-of-type input").click());
+  await soon(() => find("[role='dialog'] li:last-of-type input").click());
   pressId("SelectDialog.submit");
   expect(filter.read()).toEqual({ tag: "HideCompleted" });
 });

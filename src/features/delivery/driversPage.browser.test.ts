@@ -57,13 +57,13 @@ test("a dispatcher puts a driver off duty: he moves once that holds, and stays w
   answers.answer = () => refused;
   duty(row).click();
   expect([duty(row).checked, groups()[1]]).toEqual([false, "E Ewa"]);
-  await vi.waitFor(() => expect(duty(row).checked).toBe(true));
+  await expect.poll(() => duty(row).checked).toBe(true);
   expect(heard.splice(0)).toEqual([
     ["changeDriverStatus", { driverId: jan, onDuty: false }],
     ["networkError", "Somebody has taken it"],
   ]);
   answers.answer = () => succeeded(changed({ drivers: [testDriver(jan, { name: "Jan", onDuty: false })] }));
   duty(row).click();
-  await vi.waitFor(() => expect(groups()[1]).toBe("E Ewa J Jan Trip 3"));
+  await expect.poll(() => groups()[1]).toBe("E Ewa J Jan Trip 3");
   expect(heard).toHaveLength(1);
 });

@@ -33,7 +33,7 @@ function open(id: number, person: Parameters<typeof deliverySession>[0], courier
   );
   /** All that has left the page since the last look, once it is so much. */
   async function calls(count: number) {
-    await vi.waitFor(() => expect(heard).toHaveLength(count));
+    await expect.poll(() => heard).toHaveLength(count);
     return heard.splice(0);
   }
   return { ...session, calls, leave };
@@ -103,7 +103,7 @@ test("a payment isn't split by a sum that has changed meanwhile", async () => {
   const dearer = { ...deliveryJob, paymentDue: moneyFromNumber(70), updatedAt: noon };
   deliveryStore.syncWith(changed({ deliveryJobInfos: [testJob(10, dearer)] }));
   pressId("ChangePaymentMethod.submit");
-  await vi.waitFor(() => expect(texts("[role=dialog] .alert")).toEqual(["Underpaid: 20,00 zł"]));
+  await expect.poll(() => texts("[role=dialog] .alert")).toEqual(["Underpaid: 20,00 zł"]);
   await dialogOpened();
   find("[data-option-id=Card] input").click();
   pressId("ChangePaymentMethod.submit");

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { noMoney } from "../../core/money.ts";
 import { DeliveryJobId, StaffId, TripId } from "../../model/ids.ts";
@@ -170,7 +170,7 @@ test("picked jobs go to a driver, also those that the list hides, or on to a tri
   };
   await assign();
   const request = { deliveryJobIds: ids(1, 2, 12), driverId: StaffId(2) };
-  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  await expect.poll(() => heard).toHaveLength(2);
   expect(heard.splice(0)).toEqual([
     ["assignDriverToJobs", request],
     ["networkError", "Somebody has taken it"],
@@ -180,12 +180,12 @@ test("picked jobs go to a driver, also those that the list hides, or on to a tri
   answers.answer = () => succeeded({ result: TripId(30), stateUpdate: changed() });
   await noDialog();
   await assign();
-  await vi.waitFor(() =>
-    expect(heard).toEqual([
+  await expect
+    .poll(() => heard)
+    .toEqual([
       ["assignDriverToJobs", request],
       ["openTrip", 30],
-    ]),
-  );
+    ]);
 });
 
 test("of the picked jobs a driver gets those that are still free by then", async () => {
@@ -197,12 +197,12 @@ test("of the picked jobs a driver gets those that are still free by then", async
   await dialogOpened();
   find("#dialog-drivers-list-radios-1").click();
   pressId("ChooseDriverDialog.submit");
-  await vi.waitFor(() =>
-    expect(heard.slice(0, 2)).toEqual([
+  await expect
+    .poll(() => heard.slice(0, 2))
+    .toEqual([
       ["networkError", expect.stringMatching(/^Somebody else has taken .*P2$/)],
       ["assignDriverToJobs", { deliveryJobIds: ids(1), driverId: StaffId(2) }],
-    ]),
-  );
+    ]);
 });
 
 test("a driver can't be given what somebody else has taken while the dialog was open", async () => {
@@ -230,5 +230,5 @@ test("who may hand on how", async () => {
   box(1).click();
   button("assignSelf").click();
   expect(button("assignSelf")).toBeDisabled(); // a second one would get lost meanwhile
-  await vi.waitFor(() => expect(heard[0]).toEqual(["assignDriverToJobs", { deliveryJobIds: ids(1), driverId: 1 }]));
+  await expect.poll(() => heard[0]).toEqual(["assignDriverToJobs", { deliveryJobIds: ids(1), driverId: 1 }]);
 });

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { StaffId, TripId } from "../../model/ids.ts";
 import { buildPage, byId, dialogOpened, find, lines, noDialog, pressId, texts } from "../../ui/testPage.fixture.ts";
@@ -117,12 +117,12 @@ test("a driver takes a trip, starts it, and takes the start back", async () => {
   } = open({}, { person: { ...driver, permissions: ["Driver_TripsAssignSelf"] } });
   answers.answer = () => succeeded(changed({ trips: [testTrip(20, { driverId: ola })] }));
   await userEvent.dblClick(action()); // the second half means the next step, if it comes after the answer
-  await vi.waitFor(() => expect(action().innerText).toBe("Start trip"));
+  await expect.poll(() => action().innerText).toBe("Start trip");
   expect(heard.splice(0)).toEqual([["assignDriverToTrip", { tripId, driverId: ola }]]);
 
   answers.answer = () => lost;
   action().click();
-  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  await expect.poll(() => heard).toHaveLength(2);
   expect(heard.splice(0)).toEqual([
     ["changeTripStatus", { tripId, tripStatus: "InProgress" }],
     ["networkError", "offline"],
@@ -138,7 +138,7 @@ test("a driver takes a trip, starts it, and takes the start back", async () => {
   pressId("TripDetails.undo");
   await dialogOpened();
   pressId("ConfirmUndoBeginTripDialog.accept");
-  await vi.waitFor(() => expect(heard[0]).toEqual(["changeTripStatus", { tripId, tripStatus: "New" }]));
+  await expect.poll(() => heard[0]).toEqual(["changeTripStatus", { tripId, tripStatus: "New" }]);
 });
 
 test("whoever has brought everything is asked to finish; then the next trips come", async () => {
@@ -151,12 +151,12 @@ test("whoever has brought everything is asked to finish; then the next trips com
     expect.stringMatching("All delivery jobs have been finished"),
   ]);
   pressId("ConfirmFinishDialog.accept");
-  await vi.waitFor(() =>
-    expect(heard).toEqual([
+  await expect
+    .poll(() => heard)
+    .toEqual([
       ["changeTripStatus", { tripId, tripStatus: "Finished" }],
       ["finished", 10],
-    ]),
-  );
+    ]);
 });
 
 test("a trip isn't finished on the word of a question that is no longer right", async () => {
@@ -173,7 +173,7 @@ test("nobody takes a trip that is another driver's by now", async () => {
   const theirs = changed({ trips: [testTrip(20, { ...started, driverId: jan, updatedAt: noon })] });
   Object.assign(deliveryStore, { syncNow: async () => deliveryStore.syncWith(theirs) });
   action().click();
-  await vi.waitFor(() => expect(heard).toEqual([["networkError", expect.stringMatching("driver .* has changed")]]));
+  await expect.poll(() => heard).toEqual([["networkError", expect.stringMatching("driver .* has changed")]]);
 });
 
 test("nobody takes a trip that has been given to another driver while an earlier change was on its way", async () => {
@@ -183,10 +183,10 @@ test("nobody takes a trip that has been given to another driver while an earlier
   answers.answer = () => new Promise((resolve) => (answerNote = () => resolve(succeeded())));
   await userEvent.fill(find("[data-field-id='TripDetails.note'] textarea"), "Ring twice");
   await userEvent.click(action()); // leaving the note saves it
-  await vi.waitFor(() => expect(heard.splice(0)).toEqual([["changeTripNote", { tripId, note: "Ring twice" }]]));
+  await expect.poll(() => heard.splice(0)).toEqual([["changeTripNote", { tripId, note: "Ring twice" }]]);
   deliveryStore.syncWith(changed({ trips: [testTrip(20, { driverId: jan, updatedAt: noon })] }));
   answerNote();
-  await vi.waitFor(() => expect(heard).toEqual([["networkError", expect.stringMatching("driver .* has changed")]]));
+  await expect.poll(() => heard).toEqual([["networkError", expect.stringMatching("driver .* has changed")]]);
 });
 
 test("a dispatcher who gives a driver's trip to another has seen whose it is", async () => {
@@ -196,15 +196,13 @@ test("a dispatcher who gives a driver's trip to another has seen whose it is", a
   deliveryStore.syncWith(changed({ trips: [testTrip(20, { driverId: jan, updatedAt: noon })] })); // he has just taken it
   find("#dialog-drivers-list-radios-1").click();
   pressId("ChooseDriverDialog.submit");
-  await vi.waitFor(() =>
-    expect(heard.splice(0)).toEqual([["networkError", expect.stringMatching("driver .* has changed")]]),
-  );
+  await expect.poll(() => heard.splice(0)).toEqual([["networkError", expect.stringMatching("driver .* has changed")]]);
   await noDialog();
   pressId("TripDetails.assignDriver");
   await dialogOpened();
   find("#dialog-drivers-list-radios-1").click();
   pressId("ChooseDriverDialog.submit");
-  await vi.waitFor(() => expect(heard).toEqual([["assignDriverToTrip", { tripId, driverId: ola }]]));
+  await expect.poll(() => heard).toEqual([["assignDriverToTrip", { tripId, driverId: ola }]]);
 });
 
 test("a dispatcher changes the driver, and finishes a trip whose deliveries are still open", async () => {
@@ -213,7 +211,7 @@ test("a dispatcher changes the driver, and finishes a trip whose deliveries are 
   await dialogOpened();
   find("#dialog-drivers-list-radios-2").click();
   pressId("ChooseDriverDialog.submit");
-  await vi.waitFor(() => expect(heard.splice(0)).toEqual([["assignDriverToTrip", { tripId, driverId: jan }]]));
+  await expect.poll(() => heard.splice(0)).toEqual([["assignDriverToTrip", { tripId, driverId: jan }]]);
   deliveryStore.syncWith(changed({ trips: [testTrip(20, started)] }));
   await noDialog();
   action().click();
@@ -232,7 +230,7 @@ test("stops change places at once, each from where it is shown, and go back when
   await move(0, "ArrowDown");
   await userEvent.keyboard("{Alt>}{ArrowDown}{/Alt}"); // the row still has the focus
   expect(order()).toBe("231");
-  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  await expect.poll(() => heard).toHaveLength(2);
   expect(heard.splice(0).map(([, request]) => (request as { deliveryJobIds: number[] }).deliveryJobIds)).toEqual([
     [2, 1, 3],
     [2, 3, 1],
@@ -250,7 +248,7 @@ test("stops change places at once, each from where it is shown, and go back when
   await move(2, "ArrowUp");
   expect(order()).toBe("213");
   end();
-  await vi.waitFor(() => expect(order()).toBe("231"));
+  await expect.poll(order).toBe("231");
   expect(heard.at(-1)).toEqual(["networkError", "Somebody has taken it"]);
   deliveryStore.syncWith(changed({ deliveryJobInfos: [stop(3, { index: 4 })] })); // somebody else's order
   expect(order()).toBe("213");
@@ -261,7 +259,7 @@ test("a stop opens its delivery, its handle doesn't; the trip is printed for its
   find(".list__drag-handle").click();
   rows()[1]!.click();
   pressId("Trip/print");
-  await vi.waitFor(() => expect(heard).toHaveLength(3));
+  await expect.poll(() => heard).toHaveLength(3);
   expect(heard).toEqual([
     ["openDeliveryJob", 2],
     ["analytics", "trip_details_print_by_driver"],

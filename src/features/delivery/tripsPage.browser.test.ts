@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { DeliveryJobId, StaffId, TripId } from "../../model/ids.ts";
 import { buildPage, inOneLine, texts } from "../../ui/testPage.fixture.ts";
 import { changed, inTrip, testJob, testTrip } from "./deliveries.fixture.ts";
@@ -78,7 +78,7 @@ test("what a colleague has taken since the page was opened is left out, and staf
   Object.assign(deliveryStore, { syncNow: take(1) }); // this terminal doesn't know yet
   const first = (): HTMLElement => document.querySelectorAll<HTMLElement>(".delivery-trip")[1]!;
   first().click();
-  await vi.waitFor(() => expect(heard).toHaveLength(3));
+  await expect.poll(() => heard).toHaveLength(3);
   expect(heard.splice(0)).toEqual([
     ["networkError", expect.stringMatching(/aren't added: P1$/)],
     ["assignDeliveryJobsToTrip", { deliveryJobIds: [2], tripId: 11 }],
@@ -86,7 +86,7 @@ test("what a colleague has taken since the page was opened is left out, and staf
   ]);
   Object.assign(deliveryStore, { syncNow: take(2) });
   first().click();
-  await vi.waitFor(() => expect(heard).toEqual([["networkError", expect.stringMatching(/: P1, P2$/)]]));
+  await expect.poll(() => heard).toEqual([["networkError", expect.stringMatching(/: P1, P2$/)]]);
 });
 
 test("jobs go with one trip, or with a new one that nobody drives yet", async () => {
@@ -99,17 +99,17 @@ test("jobs go with one trip, or with a new one that nobody drives yet", async ()
   first!.click();
   second!.click(); // they can't go with two
   anew!.click();
-  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  await expect.poll(() => heard).toHaveLength(2);
   expect(heard.splice(0)).toEqual([
     ["assignDeliveryJobsToTrip", { deliveryJobIds, tripId: 11 }],
     ["networkError", "Somebody has taken it"],
   ]);
   answers.answer = () => succeeded();
   second!.click();
-  await vi.waitFor(() => expect(heard.splice(0).at(-1)).toEqual(["assigned", 12]));
+  await expect.poll(() => heard.splice(0).at(-1)).toEqual(["assigned", 12]);
   answers.answer = () => succeeded({ result: TripId(30), stateUpdate: changed() });
   anew!.click();
-  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  await expect.poll(() => heard).toHaveLength(2);
   expect(heard).toEqual([
     ["createNewTrip", { deliveryJobIds, driverId: undefined }],
     ["assigned", 30],

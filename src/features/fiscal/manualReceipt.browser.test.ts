@@ -80,6 +80,6 @@ test("a receipt that no device would take says why; an issued one leaves an empt
   expect(headlines()).toEqual(["Item 1"]);
   issue();
   await dialogOpened();
-  await vi.waitFor(() => expect(texts("pre")).toEqual([expect.stringContaining("Tort.B 1.0 * 10.00")]));
+  await expect.poll(() => texts("pre")).toEqual([expect.stringContaining("Tort.B 1.0 * 10.00")]);
   expect([headlines(), sums().at(-1), stored]).toEqual([["Item 1"], "0,00 zł", []]);
 });

@@ -51,9 +51,9 @@ test("an order gets its receipt from the test printer, and what follows doesn't 
   expect((await dialogOpened()).innerText).toMatch(/^Print receipt\?\s+Cancel\s+OK$/);
   press("accept");
   expect(andThen).toHaveBeenCalledOnce();
-  await vi.waitFor(() => expect(texts("pre")).toEqual([expect.stringContaining("Pizza.B 1.0 * 10.00 = 10.00")]));
-  await vi.waitFor(() => expect(order.read().receiptInfo).toMatchObject({ preparedOnly: false, number: "1234" }));
-  await vi.waitFor(() => expect(stored.map((info) => info?.preparedOnly)).toEqual([true, false]));
+  await expect.poll(() => texts("pre")).toEqual([expect.stringContaining("Pizza.B 1.0 * 10.00 = 10.00")]);
+  await expect.poll(() => order.read().receiptInfo).toMatchObject({ preparedOnly: false, number: "1234" });
+  await expect.poll(() => stored.map((info) => info?.preparedOnly)).toEqual([true, false]);
   expect(stored[1]).toEqual(order.read().receiptInfo);
 });
 
@@ -94,7 +94,7 @@ test("a virtual register sends the receipt to a right address", async () => {
   expect(address().value).toBe("jan@example.com");
   enter(address(), "");
   press("accept");
-  await vi.waitFor(() => expect(dialog.innerText).toMatch(/required/i));
+  await expect.poll(() => dialog.innerText).toMatch(/required/i);
   expect(printReceipt).not.toHaveBeenCalled();
 
   dialog.querySelectorAll<HTMLElement>("input[type=radio]")[1]!.click();

@@ -34,7 +34,7 @@ test("the stored identifiers count until the backend has answered", async () => 
   const { auth, end, getWkfConfig, stored } = configure();
   expect(auth.read()).toEqual(old);
   const fresh = { orgNip: "2", vendorDeviceId: "now", vendorId: "v1" };
-  await vi.waitFor(() => expect(auth.read()).toEqual(fresh));
+  await expect.poll(() => auth.read()).toEqual(fresh);
   expect(stored()).toEqual(fresh);
   expect(getWkfConfig).toHaveBeenCalledExactlyOnceWith({ restaurantIds: [7, 8] }, expect.anything());
   end();
@@ -43,7 +43,7 @@ test("the stored identifiers count until the backend has answered", async () => 
 test("they stay when the backend fails, which is logged", async () => {
   const error = vi.spyOn(console, "error").mockReturnValue();
   const { auth, end, stored } = configure({ backend: { getWkfConfig: async () => ({ ok: false, error: "No way" }) } });
-  await vi.waitFor(() => expect(error).toHaveBeenCalled());
+  await expect.poll(() => error).toHaveBeenCalled();
   expect(error.mock.calls.join()).toContain("Failed to fetch wkf configuration: No way");
   expect([auth.read(), stored()]).toEqual([old, old]);
   end();

@@ -44,7 +44,7 @@ test("staff see what the device does, why it failed, and can try again until it 
   expect(dialog.innerText).toMatch(/^Daily report\s+Connecting/);
   expect(buttons()).toEqual(["(Close)"]);
   runs[0]!.fail(offline);
-  await vi.waitFor(() => expect(buttons()).toEqual(["Try again", "Close"]));
+  await expect.poll(buttons).toEqual(["Try again", "Close"]);
   expect(texts(".mdc-dialog__title")).toEqual(["Connection error"]);
   expect(texts(".fiscal-outcome")[0]).toMatch(/check if device is on[^]*connect ECONNREFUSED$/);
   tryAgain();
@@ -61,11 +61,11 @@ test("a result stays to be read; only a person can answer some failures", async 
   const choose = vi.fn<() => void>();
   const otherwise = { label: "It has been printed", testId: "printed", choose };
   runs[0]!.fail(new Refusal({ title: "Perhaps", message: "Look", error: "", otherwise }));
-  await vi.waitFor(() => expect(buttons()).toEqual(["It has been printed", "Try again", "Close"]));
+  await expect.poll(buttons).toEqual(["It has been printed", "Try again", "Close"]);
   find("[data-field-id=printed]").click();
   expect([choose.mock.calls.length, runs.length]).toEqual([1, 2]);
   runs[1]!.end({ tag: "ResultContent", content: () => text("Paragon 1") });
-  await vi.waitFor(() => expect(texts(".fiscal-status")).toEqual(["Paragon 1"]));
+  await expect.poll(() => texts(".fiscal-status")).toEqual(["Paragon 1"]);
   expect(buttons()).toEqual(["Close"]);
 });
 
@@ -92,7 +92,7 @@ test("a failed run takes the place of what is shown, and its dialog ends with it
   ask("Daily report"); // the device is printing
   await dialogOpened();
   runs[0]!.fail(offline);
-  await vi.waitFor(() => expect(buttons()).toEqual(["Try again", "Close"]));
+  await expect.poll(buttons).toEqual(["Try again", "Close"]);
   tryAgain();
   runs[1]!.end(none);
   await noDialog();
@@ -102,11 +102,11 @@ test("one thing at a time; the drawer needs no dialog", async () => {
   const { runs, ask, openMessageBox } = start();
   ask("Receipt");
   ask("Daily report");
-  await vi.waitFor(() => expect(texts(".fiscal-status")).toEqual(["The device is printing"]));
+  await expect.poll(() => texts(".fiscal-status")).toEqual(["The device is printing"]);
   ask("Open cash drawer", false);
   expect(runs).toHaveLength(2);
   runs[1]!.fail(offline);
-  await vi.waitFor(() => expect(openMessageBox).toHaveBeenCalledOnce());
+  await expect.poll(() => openMessageBox).toHaveBeenCalledOnce();
   expect(openMessageBox.mock.calls[0]![0]).toMatchObject({
     title: "Open cash drawer",
     message: expect.stringMatching(/^error: Connection error\nPlease check/),

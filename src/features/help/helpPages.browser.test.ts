@@ -39,7 +39,7 @@ test("a note goes out on one line with the log, and the page closes", async () =
   await userEvent.fill(find("textarea"), "No sound\nsince\nMonday");
   send().click();
   send().click();
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledTimes(1));
+  await expect.poll(() => exit).toHaveBeenCalledTimes(1);
   expect(report.mock.calls).toEqual([["No sound|since|Monday", "the log", tags]]);
   expect(showMessage.mock.calls[0]![0]).toMatch(/^Error has been reported/);
 });
@@ -48,7 +48,7 @@ test("a note goes out even when the log can't be read, and stays on the page", a
   const { report, showMessage, exit } = openReport(() => Promise.reject(new Error("disk full")));
   await userEvent.fill(find("textarea"), "No sound");
   send().click();
-  await vi.waitFor(() => expect(showMessage).toHaveBeenCalled());
+  await expect.poll(() => showMessage).toHaveBeenCalled();
   expect(report.mock.calls).toEqual([["No sound|<Problem reading log: disk full>", undefined, tags]]);
   expect(showMessage.mock.calls[0]![0]).toMatch(/^Problem reading log/);
   expect(exit).not.toHaveBeenCalled();

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { constDyn } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { VatId } from "../../model/ids.ts";
@@ -67,7 +67,7 @@ test("a VAT id is looked up with its last digit, and what is wrong with one is s
   type("nip", "123-456-32-18");
   expect([asked, complaints(), input("nip").value]).toEqual([[first], [], "123-456-32-18"]);
   answer(details("Złota Kaczka"));
-  await vi.waitFor(() => expect(summary()).toEqual(["Złota Kaczka\nDługa 5 / 3\n31-146 Kraków"]));
+  await expect.poll(summary).toEqual(["Złota Kaczka\nDługa 5 / 3\n31-146 Kraków"]);
   expect([nipField.read(), isShown.read()]).toEqual([first, true]);
   type("nip", "123-456-32");
   expect([nipField.read(), isShown.read(), summary()]).toEqual([first, false, []]);
@@ -81,16 +81,16 @@ test("a company that comes late, or that was there before, is never taken for th
   type("nip", second);
   answer(details("First"));
   answer(details("Second"));
-  await vi.waitFor(() => expect(gusDataField.read()?.name).toBe("Second"));
+  await expect.poll(() => gusDataField.read()?.name).toBe("Second");
   press("edit");
   type("nip", first);
   expect([asked, gusDataField.read(), input("gusData.name").value]).toEqual([[first, second, first], undefined, ""]);
   answer();
-  await vi.waitFor(() => expect(complaints()[0]).toMatch(/could not be retrieved/));
+  await expect.poll(() => complaints()[0]).toMatch(/could not be retrieved/);
   type("gusData.name", "By hand");
   type("nip", second); // the first one had a wrong digit
   answer();
-  await vi.waitFor(() => expect(complaints()[0]).toMatch(/could not be retrieved/));
+  await expect.poll(() => complaints()[0]).toMatch(/could not be retrieved/);
   expect([gusDataField.read(), input("gusData.name").value]).toEqual([undefined, "By hand"]);
 });
 
@@ -99,7 +99,7 @@ test("what the register lacks staff type in; it counts once it is whole and conf
   type("nip", first);
   const { street: _, ...incomplete } = details("Złota Kaczka");
   answer({ ...incomplete, postcode: "31146" });
-  await vi.waitFor(() => expect(isEditing()).toBe(true));
+  await expect.poll(isEditing).toBe(true);
   type("gusData.street", "Polna");
   leave("gusData.postcode");
   expect(complaints()).toEqual(["Kod pocztowy to np. 25-437"]);
@@ -128,5 +128,5 @@ test("the buyer of an old invoice stays until another VAT id is typed", async ()
   type("nip", second);
   expect([gusDataField.read(), nipField.read(), asked]).toEqual([undefined, second, [second]]);
   answer(details("Second"));
-  await vi.waitFor(() => expect(gusDataField.read()?.name).toBe("Second"));
+  await expect.poll(() => gusDataField.read()?.name).toBe("Second");
 });

@@ -13,7 +13,7 @@ import { testInvoice } from "../../model/invoices/testInvoice.fixture.ts";
 import { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../model/orders/wholeOrder.fixture.ts";
 import type { TitledDocument } from "../../model/printing/printCommand.ts";
-import { buildPage, byId, dialogOpened, find, inputOf, pressId, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, byId, dialogOpened, find, inputOf, pressId, soon, texts } from "../../ui/testPage.fixture.ts";
 import { itemOf, orderWith } from "../fiscal/soldOrders.fixture.ts";
 import { testSession } from "../testSession.fixture.ts";
 import { editInvoicePage } from "./editInvoicePage.ts";
@@ -128,7 +128,7 @@ function open({ mode = "CreateInvoice", held = order(), isOffline = false, isOld
 }
 
 const accept = (): HTMLButtonElement => byId("EditInvoice.accept") as HTMLButtonElement;
-const canAccept = (): Promise<void> => vi.waitFor(() => expect(accept().disabled).toBe(false));
+const canAccept = (): Promise<void> => expect.poll(() => accept().disabled).toBe(false);
 const press = async (): Promise<void> => {
   await canAccept();
   accept().click();
@@ -147,7 +147,7 @@ test("an order's VAT id is all that its invoice needs", async () => {
   const { createInvoice, exit, printed } = open();
   type("EditInvoice.note", "  ");
   await press();
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce());
+  await expect.poll(() => exit).toHaveBeenCalledOnce();
   const { postcode: postCode, ...others } = company;
   expect(createInvoice.mock.calls[0]![0]).toMatchObject({
     buyer: { ...others, postCode, nip: vatId, apartmentNumber: undefined },
@@ -159,9 +159,7 @@ test("an order's VAT id is all that its invoice needs", async () => {
     payment: { tag: "InvoicePayment", method: "Cash" },
     serviceType: "ProductNames",
   });
-  await vi.waitFor(() =>
-    expect(printed).toEqual([{ title: `Invoice for order No. ${order().id}`, document: printout }]),
-  );
+  await expect.poll(() => printed).toEqual([{ title: `Invoice for order No. ${order().id}`, document: printout }]);
 });
 
 test("only an order that is there and has no receipt lets staff choose; a transfer has a due date", async () => {
@@ -177,7 +175,7 @@ test("only an order that is there and has no receipt lets staff choose; a transf
   type("EditInvoice.dueDate", "2025-03-24");
   live.write(order({ vatId: VatId("5555555555"), paymentMethod: "BankTransfer" }));
   await press();
-  await vi.waitFor(() => expect(createInvoice).toHaveBeenCalledOnce());
+  await expect.poll(() => createInvoice).toHaveBeenCalledOnce();
   expect(createInvoice.mock.calls[0]![0]).toMatchObject({ dueDate: "2025-03-24", buyer: { nip: vatId } });
 });
 
@@ -185,7 +183,7 @@ test("an order's VAT id that is on its receipt is good for its invoice, however 
   const { createInvoice, exit } = open({ held: order({ receiptInfo, vatId: VatId("PL 123-456-32-18") }) });
   expect([input("nip").disabled, input("nip").value]).toEqual([true, vatId]);
   await press();
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce());
+  await expect.poll(() => exit).toHaveBeenCalledOnce();
   expect(createInvoice.mock.calls[0]![0].buyer.nip).toBe(vatId);
 });
 
@@ -198,11 +196,11 @@ test("while an invoice is being issued nothing more is sent, and its printout do
     return issue(...call);
   });
   await press();
-  await vi.waitFor(() => expect(createInvoice).toHaveBeenCalledOnce());
+  await expect.poll(() => createInvoice).toHaveBeenCalledOnce();
   expect(accept().disabled).toBe(true);
   leave();
   end();
-  await vi.waitFor(() => expect(printed).toHaveLength(1));
+  await expect.poll(() => printed).toHaveLength(1);
   expect([createInvoice.mock.calls.length, exit.mock.calls.length]).toEqual([1, 0]);
 });
 
@@ -215,9 +213,9 @@ test("an invoice that seemed to fail is known by the live data: once they show i
   });
   getInvoiceCompanyData.mockResolvedValueOnce({ ok: false, error: "offline" });
   await press();
-  await vi.waitFor(() => expect(told).toHaveBeenCalledWith("Failed to issue invoice: offline"));
+  await expect.poll(() => told).toHaveBeenCalledWith("Failed to issue invoice: offline");
   live.write(order({ invoiceInfo }));
-  await vi.waitFor(() => expect([exit.mock.calls.length, printed.length]).toEqual([1, 1]));
+  await expect.poll(() => [exit.mock.calls.length, printed.length]).toEqual([1, 1]);
   expect(createInvoice).toHaveBeenCalledOnce();
 });
 
@@ -231,7 +229,7 @@ test("an invoice whose answer got lost is found at once", async () => {
     return { ok: false, error: "lost" };
   });
   await press();
-  await vi.waitFor(() => expect([exit.mock.calls.length, printed.length]).toEqual([1, 1]));
+  await expect.poll(() => [exit.mock.calls.length, printed.length]).toEqual([1, 1]);
   expect(told.mock.calls).toEqual([[hasIssued]]);
 });
 
@@ -245,10 +243,10 @@ test("an old order's invoice that seemed to fail is found again, also where none
   for (const error of ["offline", "still offline"]) getInvoiceCompanyData.mockResolvedValueOnce({ ok: false, error });
   for (const error of ["lost", "still offline"]) {
     await press();
-    await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith(`Failed to issue invoice: ${error}`));
+    await expect.poll(() => told).toHaveBeenLastCalledWith(`Failed to issue invoice: ${error}`);
   }
   await press();
-  await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith(hasIssued));
+  await expect.poll(() => told).toHaveBeenLastCalledWith(hasIssued);
   expect([createInvoice.mock.calls.length, exit.mock.calls.length]).toEqual([1, 1]);
 });
 
@@ -257,10 +255,10 @@ test("the backend's reasons are shown; an invoice from elsewhere isn't issued ag
   const reasons = ["Closed month", "No series"].map((message) => ({ message, path: [] }));
   createInvoice.mockResolvedValueOnce({ ok: true, value: { ok: false, error: reasons } });
   await press();
-  await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith("Failed to issue invoice: Closed month; No series"));
+  await expect.poll(() => told).toHaveBeenLastCalledWith("Failed to issue invoice: Closed month; No series");
   live.write(order({ invoiceInfo }));
   await press();
-  await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith("The invoice cannot be re-issued."));
+  await expect.poll(() => told).toHaveBeenLastCalledWith("The invoice cannot be re-issued.");
   expect([createInvoice.mock.calls.length, exit.mock.calls.length, printed]).toEqual([1, 0, []]);
 });
 
@@ -276,7 +274,7 @@ test.each<[string, Partial<OrderInfo>, told: string]>([
   const { createInvoice, changeElsewhere, told } = open();
   changeElsewhere(changes);
   await press();
-  await vi.waitFor(() => expect(told.mock.calls).toEqual([[message]]));
+  await expect.poll(() => told.mock.calls).toEqual([[message]]);
   expect(createInvoice).toHaveBeenCalledTimes(message === hasIssued ? 1 : 0);
 });
 
@@ -290,7 +288,7 @@ test.each<readonly [OrderInfo["paymentMethod"], told: readonly string[]]>([
     changeElsewhere({ paymentMethod, total: moneyFromNumber(990) });
     for (const count of [1, 2]) {
       await press();
-      await vi.waitFor(() => expect(told.mock.calls.flat()).toEqual(messages.slice(0, count)));
+      await expect.poll(() => told.mock.calls.flat()).toEqual(messages.slice(0, count));
     }
   },
 );
@@ -310,17 +308,15 @@ test("a correction starts from the stored invoice; one without a kind of names m
   const stored = testInvoice(40, { ...days, buyer, note: "Thank you", serviceType: undefined });
   const surroundings = { mode: "EditInvoice", held: order({ invoiceInfo }), isOffline: true, stored } as const;
   const { editInvoice, exit, printed } = open(surroundings);
-  await vi.waitFor(() => find("main button").click());
-  await vi.waitFor(() =>
-    expect(texts(".invoice-buyer__summary")).toEqual(["As it was\nPiotrkowska 1 / 7\n90-001 Łódź"]),
-  );
+  await soon(() => find("main button").click());
+  await expect.poll(() => texts(".invoice-buyer__summary")).toEqual(["As it was\nPiotrkowska 1 / 7\n90-001 Łódź"]);
   expect([services(), accept().disabled]).toEqual([["", "", ""], true]);
   expect(texts(".form__error-message")).toEqual(["Required"]);
   document.querySelectorAll<HTMLInputElement>("input[type=radio]")[1]!.click();
   await press();
   await dialogOpened();
   pressId("EditInvoice.submit");
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce());
+  await expect.poll(() => exit).toHaveBeenCalledOnce();
   expect(editInvoice.mock.calls[0]![0]).toMatchObject({
     ...days,
     buyer: { ...buyer, nip: vatId },
@@ -328,7 +324,7 @@ test("a correction starts from the stored invoice; one without a kind of names m
     note: "Thank you",
     serviceType: "CateringService",
   });
-  await vi.waitFor(() => expect(printed).toHaveLength(1));
+  await expect.poll(() => printed).toHaveLength(1);
 });
 
 test("a correction of the due date alone that is refused is told, and the old invoice isn't taken for it", async () => {
@@ -341,24 +337,24 @@ test("a correction of the due date alone that is refused is told, and the old in
   });
   const refusal = { ok: false, error: [{ message: "Closed month", path: [] }] } as const;
   editInvoice.mockResolvedValueOnce({ ok: true, value: refusal });
-  await vi.waitFor(() => type("EditInvoice.dueDate", "2025-03-24"));
+  await soon(() => type("EditInvoice.dueDate", "2025-03-24"));
   for (const outcome of [told, exit]) {
     await press();
     await dialogOpened();
     pressId("EditInvoice.submit");
-    await vi.waitFor(() => expect(outcome).toHaveBeenCalledOnce());
+    await expect.poll(() => outcome).toHaveBeenCalledOnce();
   }
   expect(told).toHaveBeenCalledWith("Failed to issue invoice: Closed month");
   expect(editInvoice.mock.calls.map(([{ dueDate }]) => dueDate)).toEqual(["2025-03-24", "2025-03-24"]);
-  await vi.waitFor(() => expect(printed).toHaveLength(1));
+  await expect.poll(() => printed).toHaveLength(1);
 });
 
 test("an order whose invoice is to be corrected though it has none gets one, whatever the backend says", async () => {
   const { createInvoice, editInvoice, exit } = open({ mode: "EditInvoice", isOffline: true });
-  await vi.waitFor(() => type("nip", "5555555555"));
+  await soon(() => type("nip", "5555555555"));
   await press();
   await dialogOpened();
   pressId("EditInvoice.submit");
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledOnce());
+  await expect.poll(() => exit).toHaveBeenCalledOnce();
   expect([createInvoice.mock.calls.length, editInvoice.mock.calls.length]).toEqual([1, 0]);
 });

@@ -38,12 +38,12 @@ test("the invoice follows the order and keeps all else, even if it can be neithe
   await tryUpdateInvoice(env, shown, new AbortController().signal);
   const tryAgain = (): void => openMessageBox.mock.lastCall![0].mAction!.action();
   tryAgain();
-  await vi.waitFor(() => expect(openMessageBox).toHaveBeenCalledTimes(2));
+  await expect.poll(() => openMessageBox).toHaveBeenCalledTimes(2);
   expect(showMessage).not.toHaveBeenCalled();
 
   editInvoice.mockResolvedValueOnce({ ok: true, value: { ok: true, value: { document: { document: [] } } } });
   tryAgain();
-  await vi.waitFor(() => expect(showMessage).toHaveBeenCalledWith("Saved changes"));
+  await expect.poll(() => showMessage).toHaveBeenCalledWith("Saved changes");
   const [first, second] = editInvoice.mock.calls.map(([request]) => request);
   expect(second).toEqual(first);
   expect(first).toMatchObject({

@@ -67,7 +67,7 @@ test.each<readonly [string, Answer, hasLooked: boolean, told: string, papers: nu
   const dates = { dueDate: issueDate, issueDate, saleDate: issueDate };
   const entry = { ...dates, buyer: testCompany, invoiceServiceType: "ProductNames", note: "" } as const;
   runCleanupScope(() => submitInvoice(env))[0].run(entry);
-  await vi.waitFor(() => expect(showMessage.mock.calls).toEqual([[message]]));
+  await expect.poll(() => showMessage.mock.calls).toEqual([[message]]);
   await session.owedWork.invoices.inTurn(`${orderId}`, () => {}, new AbortController().signal);
   expect(printInvoice).toHaveBeenCalledTimes(papers);
 });

@@ -7,7 +7,7 @@ import { menuIds } from "../../model/menu/wholeMenu.fixture.ts";
 import type { ItemInfo } from "../../model/orders/item.ts";
 import type { OrderInfo, OrderInfoFulfillment } from "../../model/orders/orderInfo.ts";
 import { decided } from "../../stores/scriptedLiveData.fixture.ts";
-import { buildPage, byId, drawn, find, lines, tap, wait } from "../../ui/testPage.fixture.ts";
+import { buildPage, byId, drawn, find, lines, soon, tap, wait } from "../../ui/testPage.fixture.ts";
 import { kitchenPage } from "./boardPage.ts";
 import { drinksOnly, line, noon, orderOf, testKitchen } from "./kitchen.fixture.ts";
 
@@ -177,7 +177,7 @@ test("who ticks a dish just after a colleague doesn't take the tick off, by keyb
 test("a tap that closes a menu does nothing else", async () => {
   const { reported } = show(orderOf(1, [line("Cola", 0, "Displayed")]));
   await userEvent.click(byId("kdsSortByMenu"));
-  await vi.waitFor(() => find(".mdc-menu-surface--open")); // it comes with the next frame
+  await soon(() => find(".mdc-menu-surface--open")); // it comes with the next frame
   await userEvent.click(find(".kitchen--card-line"), { force: true });
   expect(reported()).toEqual([]);
   await wait(320); // else it counts as the second half of a double tap

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { unsafeDecode } from "../../core/schema.ts";
 import { DisplayConfig } from "../../model/kitchen/displayConfig.ts";
 import type { KdsDisplaySetting } from "../../model/kitchen/displayConfig.ts";
@@ -69,11 +69,11 @@ test("leaves once it is saved, and says when it isn't", async () => {
   await save(settings);
   saveButton().click();
   answers[0]!("NetworkError: none");
-  await vi.waitFor(() => expect(done).toEqual([...saving, "NetworkError: none"]));
+  await expect.poll(() => done).toEqual([...saving, "NetworkError: none"]);
   expect(lines()).toHaveLength(4);
   await save(settings);
   answers[1]!();
-  await vi.waitFor(() => expect(done.slice(3).sort()).toEqual(["exit", ...saving, "sync"]));
+  await expect.poll(() => done.slice(3).sort()).toEqual(["exit", ...saving, "sync"]);
 });
 
 test("a save waits for an earlier one that is still under way, and leaves in what that has changed", async () => {
@@ -88,5 +88,5 @@ test("a save waits for an earlier one that is still under way, and leaves in wha
   expect(saved).toHaveLength(1);
   config.write({ ...showing(), otherProducts: [] });
   answers[0]!();
-  await vi.waitFor(() => expect(saved[1]?.displayConfig.otherProducts).toEqual([]));
+  await expect.poll(() => saved[1]?.displayConfig.otherProducts).toEqual([]);
 });

@@ -79,25 +79,25 @@ test("neither a screen that lags nor an answer that comes late undoes what cooks
       .map(({ itemLifecycle }) => itemLifecycle);
   const states = ({ card }: typeof pass) => card(id)?.cardItems.map(({ itemInfo }) => itemInfo.itemLifecycle);
   const seen = ["Displayed", "Displayed"];
-  await vi.waitFor(() => expect([stove, pass].map(states)).toEqual([seen, seen]));
+  await expect.poll(() => [stove, pass].map(states)).toEqual([seen, seen]);
 
   addRule(world, { on: "Orders", delay: 300, staff: "manager", times: 1 });
   stove.card(id)!.cardItems[0]!.selected.write(true);
-  await vi.waitFor(() => expect(inTheBackend()).toEqual(["Cooked", "Displayed"]));
+  await expect.poll(inTheBackend).toEqual(["Cooked", "Displayed"]);
   expect(pass.card(id)!.cardItems[0]!.selected.read()).toBe(false);
   pass.card(id)!.mMarkStarted!();
-  await vi.waitFor(() => expect(inTheBackend()).toEqual(["Cooked", "CookingStarted"]));
+  await expect.poll(inTheBackend).toEqual(["Cooked", "CookingStarted"]);
 
-  await vi.waitFor(() => expect(pass.card(id)!.cardItems[0]!.selected.read()).toBe(true));
+  await expect.poll(() => pass.card(id)!.cardItems[0]!.selected.read()).toBe(true);
   const reports = (): number =>
     world.calls.filter(({ name, outcome }) => name === "updateOrderItemsLifecycleRequest" && outcome === "ok").length;
   const before = reports();
   addRule(world, { on: "updateOrderItemsLifecycleRequest", delay: 300, times: 1 });
   pass.card(id)!.mMarkDone!();
   pass.showMessage.mock.calls[0]![1]!.actionHandler();
-  await vi.waitFor(() => expect(reports()).toBe(before + 2));
+  await expect.poll(reports).toBe(before + 2);
   expect(inTheBackend()).toEqual(["Cooked", "CookingStarted"]);
-  await vi.waitFor(() => expect(stove.card(id)!.cardItems[0]!.selected.read()).toBe(true));
+  await expect.poll(() => stove.card(id)!.cardItems[0]!.selected.read()).toBe(true);
   for (const { end } of [stove, pass]) end();
   await close();
 });

@@ -163,9 +163,9 @@ test.each(rows.filter(([, { day }]) => day))("the %s report means today until a 
   const [restaurants, days] = Array.from(document.querySelectorAll("select"), ({ options }) => options);
   expect([days!.length, days![0]!.text, days![7]!.text]).toEqual([8, "Monday, 04.03.2024", "Monday, 26.02.2024"]);
   chooseIn(0, `${restaurants!.length - 1}`);
-  await vi.waitFor(() => expect(changeDate.mock.lastCall).toEqual([{ day: undefined, restaurantId: 3 }]));
+  await expect.poll(() => changeDate.mock.lastCall).toEqual([{ day: undefined, restaurantId: 3 }]);
   chooseIn(1, "7");
-  await vi.waitFor(() => expect(changeDate.mock.lastCall).toEqual([{ day: "2024-02-26", restaurantId: undefined }]));
+  await expect.poll(() => changeDate.mock.lastCall).toEqual([{ day: "2024-02-26", restaurantId: undefined }]);
   expect(changeDate).toHaveBeenCalledTimes(2);
 });
 
@@ -173,15 +173,15 @@ test("a change of the category report keeps the rest as the address has it", asy
   const { changeDate, requests } = await open(reports.categories, { route: { restaurantId: 3 } });
   expect(requests).toEqual([{ restaurantId: 3, from: "2024-03-04", to: "2024-03-04" }]);
   chooseIn(0, "0");
-  await vi.waitFor(() => expect(changeDate.mock.lastCall).toEqual([{ ...noDays, restaurantId: 2 }]));
+  await expect.poll(() => changeDate.mock.lastCall).toEqual([{ ...noDays, restaurantId: 2 }]);
   chooseIn(1, "2024-03-02");
   const to = document.querySelectorAll<HTMLInputElement>("[type=date]")[1]!;
   expect(to.value).toBe("2024-03-02");
   const changed = { from: "2024-03-02", to: undefined, restaurantId: 3 };
-  await vi.waitFor(() => expect(changeDate.mock.lastCall).toEqual([changed]));
+  await expect.poll(() => changeDate.mock.lastCall).toEqual([changed]);
   chooseIn(2, "2024-03-01");
   expect(to.closest(".mdc-select--invalid")).not.toBeNull();
-  await vi.waitFor(() => expect(changeDate.mock.lastCall).toEqual([{ ...changed, to: "2024-03-01" }]));
+  await expect.poll(() => changeDate.mock.lastCall).toEqual([{ ...changed, to: "2024-03-01" }]);
 });
 
 test("a printout has the day of its figures, also when somebody is about to choose another", async () => {
@@ -197,8 +197,8 @@ test("a printout has the day of its figures, also when somebody is about to choo
   expect(report).toEqual({ kind: "CategoryReports", title: "Category sale", restaurants: [2] });
   expect(JSON.stringify(document)).toContain("04.03.2024 - 04.03.2024");
   expect(logAnalytics.mock.calls).toEqual([["categoryreport_print"]]);
-  await vi.waitFor(() => expect(errors).toHaveBeenCalledOnce());
-  await vi.waitFor(() => expect(changeDate.mock.calls).toEqual([[{ ...noDays, from: Day("2024-02-04") }]]));
+  await expect.poll(() => errors).toHaveBeenCalledOnce();
+  await expect.poll(() => changeDate.mock.calls).toEqual([[{ ...noDays, from: Day("2024-02-04") }]]);
 });
 
 test("the sales report shows and prints a row for each origin", async () => {

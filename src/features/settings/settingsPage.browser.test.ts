@@ -9,7 +9,7 @@ import type { PrintBackend } from "../../model/printing/hostPrinters.ts";
 import type { StaffAuthorizationInfo } from "../../model/staff/sessionRequests.ts";
 import { testRestaurant } from "../../model/staff/testStaff.fixture.ts";
 import type { StaffChanges } from "../../model/staff/testStaff.fixture.ts";
-import { buildPage, byId, find, pressId, texts } from "../../ui/testPage.fixture.ts";
+import { buildPage, byId, find, pressId, soon, texts } from "../../ui/testPage.fixture.ts";
 import { testSession } from "../testSession.fixture.ts";
 import { settingsPage } from "./settingsPage.ts";
 import type { SettingsEnv, SettingsState } from "./settingsPage.ts";
@@ -119,7 +119,7 @@ test("the fiscal printer stays while other things are printed on it", () => {
 test("a choice counts once it is confirmed", async () => {
   const { filter } = open({ isDriver: true });
   pressId("Settings.Delivery.filter");
-  await vi.waitFor(() => expect(document.querySelectorAll("input[type=radio]")).toHaveLength(4));
+  await expect.poll(() => document.querySelectorAll("input[type=radio]")).toHaveLength(4);
   document.querySelectorAll<HTMLElement>("input[type=radio]")[1]!.click();
   expect(filter.read()).toEqual({ tag: "Today" });
   pressId("SelectDialog.submit");
@@ -130,18 +130,18 @@ test("a choice counts once it is confirmed", async () => {
 test("an admin sees colleagues' PINs, and turns their accounts into shared ones", async () => {
   const { networkError, setStaffType } = open({ isAdmin: true, developmentFeatures });
   const names = (): readonly string[] => texts('[data-field-id="Settings.staffAuthorization"] .mdc-list-item__text');
-  await vi.waitFor(() => find(".u-text-center button").click());
-  await vi.waitFor(() => expect(names()).toEqual(["Till 9", "Till 10"]));
+  await soon(() => find(".u-text-center button").click());
+  await expect.poll(names).toEqual(["Till 9", "Till 10"]);
   pressId("Settings.staffAuthorization");
-  await vi.waitFor(() => expect(texts(".m-code")).toEqual(["042"]));
+  await expect.poll(() => texts(".m-code")).toEqual(["042"]);
   pressId("Settings.convertToSharedAccount");
   expect(setStaffType).not.toHaveBeenCalled();
   setStaffType.mockResolvedValueOnce({ ok: false, error: "offline" });
   pressId("Settings.convertToSharedAccount.accept");
-  await vi.waitFor(() => expect(networkError).toHaveBeenCalledWith("offline"));
+  await expect.poll(() => networkError).toHaveBeenCalledWith("offline");
   expect(texts(".m-code")).toEqual(["042"]); // nothing has changed, and staff can try again
   pressId("Settings.convertToSharedAccount");
   pressId("Settings.convertToSharedAccount.accept");
   expect(setStaffType.mock.calls[1]![0]).toMatchObject({ staffId: 1, authorizationType: "SharedStaff" });
-  await vi.waitFor(() => expect(document.querySelector(".mdc-dialog")).toBeNull());
+  await expect.poll(() => document.querySelector(".mdc-dialog")).toBeNull();
 });

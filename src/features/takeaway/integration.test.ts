@@ -294,7 +294,7 @@ describe("the relay", () => {
       [],
     ]);
     await clock.pass(120_000);
-    await vi.waitFor(() => expect(network.sockets).toHaveLength(2));
+    await expect.poll(() => network.sockets).toHaveLength(2);
     expect(takeaway.enabled.read()).toBe("Enabled");
     expect(network.to("ws://relay").open().take()[0]).toContain(
       '"tconnectIds":["aaa","bbb"],"authToken":"first-token"',
@@ -307,7 +307,7 @@ describe("the relay", () => {
     end();
     const old = [...network.sockets];
     const [, endSecond] = start({ ...viaRelay, backend: backendOf("second-token") });
-    await vi.waitFor(() => expect(network.sockets.length).toBeGreaterThan(old.length));
+    await expect.poll(() => network.sockets.length).toBeGreaterThan(old.length);
     await clock.pass(0);
     expect(network.to("ws://relay").open().take()[0]).toContain("second-token");
     for (const socket of old) socket.end(1000);

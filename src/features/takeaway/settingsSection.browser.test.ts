@@ -62,7 +62,7 @@ const input = (name: string): HTMLInputElement => field(`Takeaway.${name}`).quer
 const type = (name: string, text: string): void => enter(input(name), text);
 async function press(button: string): Promise<void> {
   field(`Takeaway.${button}`).click();
-  await vi.waitFor(() => expect(document.querySelector("[role=dialog].mdc-dialog--open")).toBeNull());
+  await expect.poll(() => document.querySelector("[role=dialog].mdc-dialog--open")).toBeNull();
 }
 const rows = (): readonly string[] => lines(".mdc-list-item");
 
@@ -72,7 +72,7 @@ test("the relay's settings are stored, kept when the new ones can't be read, and
   field("Takeaway.edit").click();
   await dialogOpened();
   expect([input("tconnectPort").value, input("takeawayAddress").value]).toEqual(["12345", "wss://gateway.example.com"]);
-  await vi.waitFor(() => expect(texts(".relay-form__ids")).toEqual(["Bar:'b@b@'"]));
+  await expect.poll(() => texts(".relay-form__ids")).toEqual(["Bar:'b@b@'"]);
   type("tconnectPort", "12a45");
   await press("submit");
   expect(configuration.read()).toBeUndefined();
@@ -123,5 +123,5 @@ test("elsewhere than on the desktop the dialog says that it can't be set up here
   const dialog = await dialogOpened();
   expect(dialog.innerText).toContain("Functionality available only with Ventarro Desktop");
   dialog.querySelector("button")!.click();
-  await vi.waitFor(() => expect(document.querySelector("[role=dialog].mdc-dialog--open")).toBeNull());
+  await expect.poll(() => document.querySelector("[role=dialog].mdc-dialog--open")).toBeNull();
 });

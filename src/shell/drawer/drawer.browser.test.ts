@@ -123,12 +123,12 @@ test("beside the page it stays open after a choice, above it it goes", async () 
   entry("Settings").click();
   expect(drawerOpened.read()).toBe(true);
   await page.viewport(800, 600);
-  await vi.waitFor(() => expect(find("aside").className).toContain("mdc-drawer--modal"));
+  await expect.poll(() => find("aside").className).toContain("mdc-drawer--modal");
   await drawn();
   entry("Settings").click();
   expect(selected).toHaveBeenCalledTimes(2);
   expect(drawerOpened.read()).toBe(false);
-  await vi.waitFor(() => expect(find("aside").className).not.toContain("mdc-drawer--open"));
+  await expect.poll(() => find("aside").className).not.toContain("mdc-drawer--open");
 });
 
 test("it opens and closes with the window's width, also when that changes at once", async () => {
@@ -136,11 +136,11 @@ test("it opens and closes with the window's width, also when that changes at onc
   const { drawerOpened } = open();
   await drawn();
   await page.viewport(700, 600);
-  await vi.waitFor(() => expect(drawerOpened.read()).toBe(false));
+  await expect.poll(() => drawerOpened.read()).toBe(false);
   await wait(400);
-  await vi.waitFor(() => expect(find("aside").className).not.toMatch(/--(open|closing)/));
+  await expect.poll(() => find("aside").className).not.toMatch(/--(open|closing)/);
   await page.viewport(1300, 600);
-  await vi.waitFor(() => expect(isOpen()).toBe(true));
+  await expect.poll(isOpen).toBe(true);
   expect(drawerOpened.read()).toBe(true);
 });
 
@@ -149,11 +149,11 @@ test("what it is told while it moves is done afterwards", async () => {
   const { drawerOpened } = open();
   await drawn();
   drawerOpened.write(false);
-  await vi.waitFor(() => expect(find("aside").className).not.toContain("mdc-drawer--open"));
+  await expect.poll(() => find("aside").className).not.toContain("mdc-drawer--open");
   drawerOpened.write(true);
   await wait(30);
   drawerOpened.write(false);
-  await vi.waitFor(() => expect(find("aside").className).not.toContain("mdc-drawer--open"));
+  await expect.poll(() => find("aside").className).not.toContain("mdc-drawer--open");
 });
 
 test("the focus is back at the toolbar however it was closed", async () => {
@@ -162,7 +162,7 @@ test("the focus is back at the toolbar however it was closed", async () => {
   await drawn();
   drawerOpened.write(false);
   (document.activeElement as HTMLElement).blur(); // as a touch beside the drawer does
-  await vi.waitFor(() => expect(document.activeElement).toBe(find(".navigation__nav-toggle")));
+  await expect.poll(() => document.activeElement).toBe(find(".navigation__nav-toggle"));
 });
 
 test("a swipe to the left closes it, one down the list doesn't", async () => {
@@ -179,7 +179,7 @@ test("a swipe to the left closes it, one down the list doesn't", async () => {
   expect(isOpen()).toBe(true);
   touch("touchmove", 100, 160);
   expect(isOpen()).toBe(false);
-  await vi.waitFor(() => expect(drawerOpened.read()).toBe(false));
+  await expect.poll(() => drawerOpened.read()).toBe(false);
 });
 
 test("the program asks before it closes, on a phone too, where the drawer holds the keyboard", async () => {
@@ -189,7 +189,7 @@ test("the program asks before it closes, on a phone too, where the drawer holds 
   drawerOpened.write(false);
   await drawn();
   drawerOpened.write(true);
-  await vi.waitFor(() => expect(find("aside").contains(document.activeElement)).toBe(true));
+  await expect.poll(() => find("aside").contains(document.activeElement)).toBe(true);
   const [first, last] = [find("aside button"), [...document.querySelectorAll<HTMLElement>("aside a")].at(-1)!];
   for (const [shiftKey, reached] of [
     [false, first],
@@ -201,7 +201,7 @@ test("the program asks before it closes, on a phone too, where the drawer holds 
   }
   expect(entries()).toEqual(["Settings", "Help", "Help"]);
   last.click();
-  await vi.waitFor(() => expect(document.querySelector(".mdc-dialog--open")).not.toBeNull());
+  await expect.poll(() => document.querySelector(".mdc-dialog--open")).not.toBeNull();
   expect(find(".mdc-dialog--open").contains(document.activeElement)).toBe(true);
   expect(onAppExit).not.toHaveBeenCalled();
   pressId("Navigation.accept");

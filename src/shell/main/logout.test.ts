@@ -59,5 +59,5 @@ test.each([
   await pass(patienceForWork - 1);
   expect(acts).toEqual([]);
   finish();
-  await vi.waitFor(() => expect(acts).toEqual(["logout", "reload"]));
+  await expect.poll(() => acts).toEqual(["logout", "reload"]);
 });

@@ -118,7 +118,7 @@ test("a call is taken once the till's script is there: the till knows the caller
   await Promise.resolve();
   expect(opened).not.toHaveBeenCalled();
   finish();
-  await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce());
+  await expect.poll(() => opened).toHaveBeenCalledOnce();
 });
 
 test("a call that is taken late doesn't open over the order that staff have begun meanwhile, and names the caller", async () => {
@@ -127,6 +127,6 @@ test("a call that is taken late doesn't open over the order that staff have begu
   const call = { phoneNumber: "512100201", userFullname: "Ela" } as RestaurantPhoneCall;
   info.phoneCallsStore.claimPhoneCall(call, opened);
   route.write({ tag: "NewPhoneOrder", mode: "Delivery", restaurantId: RestaurantId(42) });
-  await vi.waitFor(() => expect(openMessageBox.mock.calls).toMatchObject([[{ title: "Ela", message: "512100201" }]]));
+  await expect.poll(() => openMessageBox.mock.calls).toMatchObject([[{ title: "Ela", message: "512100201" }]]);
   expect(opened).not.toHaveBeenCalled();
 });

@@ -50,7 +50,7 @@ test("the console's log goes to the crash reports, or the reason why it can't", 
   const now = () => UTCTime("2024-03-05T10:00Z");
   uploadLogs({ staffInfo, now, report, exportLogs: () => Promise.resolve("lines") });
   uploadLogs({ staffInfo, now, report, exportLogs: () => Promise.reject(new Error("no database")) });
-  await vi.waitFor(() => expect(report).toHaveBeenCalledTimes(2));
+  await expect.poll(() => report).toHaveBeenCalledTimes(2);
   const tags = { source: "FCM PushLogs message" };
   expect(report.mock.calls).toEqual([
     ["Logs pushed through fcm (2024-03-05T10:00:00.000Z, account: 77, staff: 3)", "lines", tags],

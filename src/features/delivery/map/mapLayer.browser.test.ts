@@ -43,7 +43,7 @@ const picture =
   "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
 /** Without a graphics card, beside other tests, a map takes its time. */
-const soon = (check: () => void): Promise<void> => vi.waitFor(check, { timeout: 10_000 });
+const patience = { timeout: 10_000 };
 
 /** What the page's hooks for a test driver count. */
 function runningTasks(): ReadonlySet<string> {
@@ -65,7 +65,7 @@ function open(style: string) {
     return made;
   });
   onTestFinished(end);
-  return { map, heard, end, isLoaded: () => soon(() => expect(heard).toContain("loaded")) };
+  return { map, heard, end, isLoaded: () => expect.poll(() => heard, patience).toContain("loaded") };
 }
 
 test("features are drawn, found below the pointer and renewed, until the map goes with its memory", async () => {
@@ -82,7 +82,7 @@ test("features are drawn, found below the pointer and renewed, until the map goe
   provideMapImages(map, (name) => (name === "pin" ? picture : undefined));
   addGeoJsonSource(map, pins);
   await setGeoJsonData(map, pins, [pin("first")]);
-  await soon(() => expect(map.queryRenderedFeatures({ layers: [pins.id] })).toHaveLength(1));
+  await expect.poll(() => map.queryRenderedFeatures({ layers: [pins.id] }), patience).toHaveLength(1);
   expect(map.hasImage("pin")).toBe(true);
 
   const canvas = map.getCanvas();
@@ -94,7 +94,7 @@ test("features are drawn, found below the pointer and renewed, until the map goe
   expect(canvas.style.cursor).toBe("");
 
   await setGeoJsonData(map, pins, []);
-  await soon(() => expect(map.queryRenderedFeatures({ layers: [pins.id] })).toEqual([]));
+  await expect.poll(() => map.queryRenderedFeatures({ layers: [pins.id] }), patience).toEqual([]);
   end();
   expect(canvas.getContext("webgl2")!.isContextLost()).toBe(true);
   expect(running.size).toBe(0);
@@ -112,7 +112,7 @@ test("a picture that didn't come is asked for again", async () => {
   const bare: typeof pins = { ...pins, style: { type: "symbol", layout: { "icon-image": "pin" } } };
   addGeoJsonSource(map, bare);
   await setGeoJsonData(map, bare, [pin("first")]);
-  await soon(() => expect(map.queryRenderedFeatures({ layers: [pins.id] })).toHaveLength(1));
+  await expect.poll(() => map.queryRenderedFeatures({ layers: [pins.id] }), patience).toHaveLength(1);
 });
 
 test("the view holds the whole box, on a map of any width", async () => {
@@ -120,7 +120,7 @@ test("the view holds the whole box, on a map of any width", async () => {
   await isLoaded();
   const shows = ({ west, south, east, north }: MapBounds): boolean =>
     map.getBounds().contains([west, south]) && map.getBounds().contains([east, north]);
-  await soon(() => expect(shows(around)).toBe(true));
+  await expect.poll(() => shows(around), patience).toBe(true);
   map.getContainer().style.width = "120px";
   const further = { ...around, east: 21 };
   fitMapBounds(map, { bounds: further, padding: 100 }, 0);
@@ -144,8 +144,8 @@ test("no log line holds the access token, whatever can't be loaded", async () =>
   await isLoaded();
   addGeoJsonSource(map, pins);
   await setGeoJsonData(map, pins, [pin("first")]);
-  await soon(() => expect(lines.join("\n")).toMatch(/Unable to load glyph range/));
-  await soon(() => expect(lines.join("\n")).toMatch(/Map: .*\(address\)/));
+  await expect.poll(() => lines.join("\n"), patience).toMatch(/Unable to load glyph range/);
+  await expect.poll(() => lines.join("\n"), patience).toMatch(/Map: .*\(address\)/);
   expect(lines.join("\n")).not.toMatch(/se.{1,3}cret/);
 });
 
@@ -156,7 +156,7 @@ test("without a style the map still takes features; the streets come once they c
   await isLoaded();
   addGeoJsonSource(map, pins);
   await setGeoJsonData(map, pins, [pin("first")]);
-  await soon(() => expect(map.queryRenderedFeatures({ layers: [pins.id] })).toHaveLength(1));
+  await expect.poll(() => map.queryRenderedFeatures({ layers: [pins.id] }), patience).toHaveLength(1);
   expect(error.mock.calls[0]).toEqual([expect.stringMatching(/^Map: .*\(address\)/)]);
 
   const streets = { version: 8, sources: {}, layers: [{ id: "streets", type: "background" }] };
@@ -170,12 +170,12 @@ test("without a style the map still takes features; the streets come once they c
     map.panBy([1, 1], { animate: false });
     await pause(20);
   }
-  await soon(() => expect(map.getLayersOrder()).toEqual(["streets", pins.id]));
+  await expect.poll(() => map.getLayersOrder(), patience).toEqual(["streets", pins.id]);
   await pause(100); // after so many moves they come twice
   expect(error).not.toHaveBeenCalled();
   await setGeoJsonData(map, pins, [pin("second")]);
   const drawn = () => map.queryRenderedFeatures({ layers: [pins.id] }).map(({ properties }) => properties["name"]);
-  await soon(() => expect(drawn()).toEqual(["second"]));
+  await expect.poll(drawn, patience).toEqual(["second"]);
 });
 
 test("one hears when the device has given the map's memory back", async () => {
@@ -183,8 +183,8 @@ test("one hears when the device has given the map's memory back", async () => {
   await isLoaded();
   const memory = map.getCanvas().getContext("webgl2")!.getExtension("WEBGL_lose_context")!;
   memory.loseContext();
-  await soon(() => expect(map.getCanvas().getContext("webgl2")!.isContextLost()).toBe(true));
+  await expect.poll(() => map.getCanvas().getContext("webgl2")!.isContextLost(), patience).toBe(true);
   await setGeoJsonData(map, pins, []);
   setTimeout(() => memory.restoreContext(), 50);
-  await soon(() => expect(heard).toContain("restored"));
+  await expect.poll(() => heard, patience).toContain("restored");
 });

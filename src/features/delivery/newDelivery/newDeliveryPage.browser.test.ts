@@ -4,7 +4,7 @@ import { memoryStorage } from "../../../core/storage.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { DeliveryJobId } from "../../../model/ids.ts";
 import { deliveryDraftItems } from "../../../model/storedItems.ts";
-import { buildPage, byId, inputOf, lines, pressId, texts } from "../../../ui/testPage.fixture.ts";
+import { buildPage, byId, inputOf, lines, pressId, soon, texts } from "../../../ui/testPage.fixture.ts";
 import type { CreateDeliveryJobRequest } from "../../../model/delivery/deliveryRequests.ts";
 import { changed, noon, testJob } from "../deliveries.fixture.ts";
 import { deliverySession, dispatcher, lost, succeeded } from "../deliveryPages.fixture.ts";
@@ -63,7 +63,7 @@ test("a delivery is sent once, and leaves neither its draft nor the form behind"
   expect(draftName()).toBe('"Anna"');
   add();
   add();
-  await vi.waitFor(() => expect(heardOf("exit")).toHaveLength(1));
+  await expect.poll(() => heardOf("exit")).toHaveLength(1);
   expect(heard.slice(-2)).toEqual([["openDeliveryJob", 30], ["exit"]]);
   expect(heardOf("createDeliveryJob")).toHaveLength(1);
   expect(draftName()).toBeUndefined();
@@ -73,7 +73,7 @@ test("the place of the address stays in sight while the next is looked up, unles
   const { clock, given, heardOf } = open();
   expect(place()).toBe("");
   await userEvent.fill(field("address.street"), "Długa");
-  await vi.waitFor(() => expect(place()).toBe("1.2 km Centrum"));
+  await expect.poll(place).toBe("1.2 km Centrum");
   given["getAddressInfo"] = new Promise(() => {});
   await userEvent.fill(field("address.streetNumber"), "5");
   clock.advance(900);
@@ -82,7 +82,7 @@ test("the place of the address stays in sight while the next is looked up, unles
   expect(place()).toBe("No location data for given address");
   given["getAddressInfo"] = { ok: true, value: { coordinates, distance: 9000 } };
   await userEvent.fill(field("address.city"), "Skawina");
-  await vi.waitFor(() => expect(place()).toBe("9 km Address is outside of delivery zone"));
+  await expect.poll(place).toBe("9 km Address is outside of delivery zone");
   expect(heardOf("getAddressInfo").at(-1)![1]).toMatchObject({ address: { city: "Skawina", streetNumber: "5" } });
 });
 
@@ -91,18 +91,18 @@ test("what the backend has against it stands under the field, or is told; a lost
   await userEvent.fill(field("name"), "Anna");
   given["getAddressInfo"] = inZone;
   add();
-  await vi.waitFor(() => expect(heardOf("networkError")).toEqual([["networkError", "offline"]]));
+  await expect.poll(() => heardOf("networkError")).toEqual([["networkError", "offline"]]);
   const errors = [
     { path: ["destinationPhone"], message: "Blocked" },
     { path: ["destinationAddress", "postCode"], message: "Unknown post code" },
   ];
   given["createDeliveryJob"] = { ok: true, value: { ok: false, error: errors } };
-  await vi.waitFor(() => {
+  await soon(() => {
     add();
     expect(texts(".mdc-text-field-helper-text")).toEqual(["Blocked"]);
   });
   expect(heardOf("networkError").at(-1)).toEqual(["networkError", "Unknown post code"]);
-  await vi.waitFor(() => expect(document.querySelector("footer [role=progressbar]")).toBeNull());
+  await expect.poll(() => document.querySelector("footer [role=progressbar]")).toBeNull();
   leave();
   open({}, userStorage);
   expect(byId("NewDelivery.submit")).toBeEnabled(); // nothing is on its way
@@ -119,9 +119,9 @@ test("what was being sent when the page was reloaded can be sent again once noth
   const { clock, heardOf } = open({}, userStorage);
   expect(byId("NewDelivery.submit")).toBeDisabled();
   clock.advance(5000);
-  await vi.waitFor(() => expect(byId("NewDelivery.submit")).toBeEnabled());
+  await expect.poll(() => byId("NewDelivery.submit")).toBeEnabled();
   add();
-  await vi.waitFor(() => expect(heardOf("exit")).toHaveLength(1));
+  await expect.poll(() => heardOf("exit")).toHaveLength(1);
 });
 
 test.each([
@@ -130,7 +130,7 @@ test.each([
 ])("whoever leaves while it is being sent gets the draft back after a failure; it %s", async (_, isReplaced, left) => {
   const { answer, deliveryStore, draftName, heardOf, userStorage } = await leaveWhileSending();
   answer(lost);
-  await vi.waitFor(() => expect(heardOf("networkError")).toHaveLength(1));
+  await expect.poll(() => heardOf("networkError")).toHaveLength(1);
   expect(draftName()).toBe('"Anna"');
   if (isReplaced) deliveryDraft(userStorage).setRawItem(deliveryDraftItems.name.key, '"Ewa"');
   const [, request] = heardOf("createDeliveryJob")[0] as [string, CreateDeliveryJobRequest];
@@ -146,7 +146,7 @@ test("what couldn't be sent comes back after the delivery that has been begun me
   const { answer, draftName, heardOf, userStorage } = await leaveWhileSending();
   deliveryDraft(userStorage).setRawItem(deliveryDraftItems.name.key, '"Ewa"');
   answer(lost);
-  await vi.waitFor(() => expect(heardOf("networkError")).toHaveLength(1));
+  await expect.poll(() => heardOf("networkError")).toHaveLength(1);
   expect(draftName()).toBe('"Ewa"');
   discardDraft(userStorage);
   expect(draftName()).toBe('"Anna"');

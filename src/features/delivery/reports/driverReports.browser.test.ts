@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { page as browser } from "vitest/browser";
 import type { Day } from "../../../core/day.ts";
 import { sendInTurn } from "../../../device/windowLocks.ts";
@@ -37,7 +37,7 @@ async function open(route: Partial<DriverReportRoute>, person = dispatcher, answ
   const whole = { driverId: undefined, from: undefined, to: undefined, ...route };
   buildPage(() => driverReportsPage(page, whole));
   expect(document.querySelector(".loading-progress")).not.toBeNull();
-  await vi.waitFor(() => expect(document.querySelector(".loading-progress")).toBeNull());
+  await expect.poll(() => document.querySelector(".loading-progress")).toBeNull();
   return { heard, take: () => heard.splice(0), answerWith: (given: unknown) => void (answer = given) };
 }
 const rows = (selector: string): readonly string[] => lines(selector, " | ");
@@ -55,7 +55,7 @@ test("a driver's report has what he has brought while that was still being sent"
   const asked = () => session.heard.filter(([what]) => what === "getReportDataForDate");
   expect(asked()).toEqual([]);
   sent();
-  await vi.waitFor(() => expect(asked()).toHaveLength(1));
+  await expect.poll(asked).toHaveLength(1);
 });
 
 test("a dispatcher sees all drivers, opens one's report and prints it", async () => {
@@ -116,7 +116,7 @@ test("a driver chooses the days of his own report", async () => {
   expect(to!.value).toBe(yesterday);
   enter(to!, "2025-03-03");
   expect(document.querySelectorAll(".mdc-select--invalid")).toHaveLength(1);
-  await vi.waitFor(() => expect(take()).toEqual([["change", { driverId: ewa, from: yesterday, to: "2025-03-03" }]]));
+  await expect.poll(take).toEqual([["change", { driverId: ewa, from: yesterday, to: "2025-03-03" }]]);
 });
 
 test("a driver without a connection tries again", async () => {
@@ -124,7 +124,7 @@ test("a driver without a connection tries again", async () => {
   expect(rows("main h2")).toEqual(["Error"]);
   answerWith(loaded);
   find("main button").click();
-  await vi.waitFor(() => expect(rows("main h2")).toEqual(["No deliveries"]));
+  await expect.poll(() => rows("main h2")).toEqual(["No deliveries"]);
 });
 
 test.each([

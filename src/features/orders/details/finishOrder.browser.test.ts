@@ -7,7 +7,7 @@ import { whenTurnsEnd } from "../../../device/windowLocks.ts";
 import { VatId } from "../../../model/ids.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
-import { dialogOpened, drawn, find, press, texts, wait } from "../../../ui/testPage.fixture.ts";
+import { dialogOpened, drawn, find, press, soon, texts, wait } from "../../../ui/testPage.fixture.ts";
 import { itemOf, orderWith } from "../../fiscal/soldOrders.fixture.ts";
 import { button, inParts, openPage, openPageAs, paymentTaken, sold } from "./orderPage.fixture.ts";
 
@@ -17,15 +17,14 @@ afterEach(() => vi.restoreAllMocks());
 const actions = (): readonly string[] => texts("footer .mdc-button__label");
 const finish = (): void => press("footer .mdc-button--raised");
 const choose = async (method: string): Promise<void> => {
-  await vi.waitFor(() => press(`[data-option-id=${method}] input`));
+  await soon(() => press(`[data-option-id=${method}] input`));
   press(button("ChangePaymentMethod.submit"));
 };
-const answerReceipt = (answer: "accept" | "cancel") =>
-  vi.waitFor(() => press(button(`IncomingOrderDetails.${answer}`)));
+const answerReceipt = (answer: "accept" | "cancel") => soon(() => press(button(`IncomingOrderDetails.${answer}`)));
 const enterPin = async (pin: string): Promise<void> => {
-  await userEvent.fill(await vi.waitFor(() => find(`${button("PinDialog.pin")} input`)), pin);
+  await userEvent.fill(await soon(() => find(`${button("PinDialog.pin")} input`)), pin);
 };
-const noDialog = () => vi.waitFor(() => expect(texts("[role=dialog]")).toEqual([]));
+const noDialog = () => expect.poll(() => texts("[role=dialog]")).toEqual([]);
 const shownPayment = (): string =>
   find(`tr:has(${button("OrderDetails.changePaymentMethod")}) td > div > span`).innerText;
 type ArchiveAnswer = Awaited<ReturnType<Backend["archiveOrder"]>>;
@@ -48,7 +47,7 @@ test("an order that is still to be paid is finished once that is settled", async
   expect([page.changeOrderPaymentMethod.mock.calls, page.archiveOrder.mock.calls]).toEqual([[], []]);
   finish();
   await choose("Card");
-  await vi.waitFor(() => expect(page.orderArchived).toHaveBeenCalledOnce());
+  await expect.poll(() => page.orderArchived).toHaveBeenCalledOnce();
   const payment = { paymentMethod: "Card", splitPaymentInfo: undefined };
   expect(page.changeOrderPaymentMethod.mock.calls[0]![0]).toEqual({ orderId: 7, restaurantId: 42, ...payment });
   expect(page.archiveOrder.mock.calls[0]![0]).toEqual({ orderId: 7, restaurantId: 42, staffPIN: undefined });
@@ -67,13 +66,13 @@ test("a tap meant for Accept doesn't finish an order that a colleague has just a
   await wait(600);
   expect(archiveOrder).not.toHaveBeenCalled();
   finish();
-  await vi.waitFor(() => expect(orderArchived).toHaveBeenCalledOnce());
+  await expect.poll(() => orderArchived).toHaveBeenCalledOnce();
 });
 
 test("nobody is asked how a cancelled order was paid", async () => {
   const { orderArchived } = openPage(sold({ invalidation: decided.invalidation, paymentMethod: "Offline" }));
   finish();
-  await vi.waitFor(() => expect(orderArchived).toHaveBeenCalledOnce());
+  await expect.poll(() => orderArchived).toHaveBeenCalledOnce();
 });
 
 test("a refused PIN is asked for again, the receipt isn't", async () => {
@@ -84,9 +83,9 @@ test("a refused PIN is asked for again, the receipt isn't", async () => {
   finish();
   await enterPin("999");
   await answerReceipt("accept");
-  await vi.waitFor(() => expect(texts("[role=dialog]").join()).toContain("Authorization failed"));
+  await expect.poll(() => texts("[role=dialog]").join()).toContain("Authorization failed");
   await enterPin("042");
-  await vi.waitFor(() => expect(page.orderArchived).toHaveBeenCalledOnce());
+  await expect.poll(() => page.orderArchived).toHaveBeenCalledOnce();
   expect(page.archiveOrder.mock.calls.map(([{ staffPIN }]) => staffPIN)).toEqual([999, 42]);
   expect(page.printReceipt).toHaveBeenCalledOnce();
 });
@@ -119,7 +118,7 @@ test.each(["accept", "cancel"] as const)(
     await dialogOpened();
     update(sold({ paymentMethod: "Card" }));
     await answerReceipt(answer);
-    await vi.waitFor(() => expect(orderArchived).toHaveBeenCalledTimes(1));
+    await expect.poll(() => orderArchived).toHaveBeenCalledTimes(1);
     const payments = printReceipt.mock.calls.map(
       ([receipt]) => receipt.mkReceipt("KeepReceiptDiscounts").paymentMethod,
     );
@@ -152,7 +151,7 @@ test("a payment that a colleague has settled meanwhile stays", async () => {
   expect(page.showMessage.mock.calls).toEqual([["Somebody has changed this order. Check the payment."]]);
   expect(page.archiveOrder).not.toHaveBeenCalled();
   finish();
-  await vi.waitFor(() => expect(page.orderArchived).toHaveBeenCalledOnce());
+  await expect.poll(() => page.orderArchived).toHaveBeenCalledOnce();
   expect(page.changeOrderPaymentMethod).not.toHaveBeenCalled();
 });
 
@@ -163,10 +162,10 @@ test("a payment is confirmed for the sum that is due by then", async () => {
   await dialogOpened();
   update(sold({ paymentMethod: "Offline", total: moneyFromNumber(52) }));
   await choose("Card");
-  await vi.waitFor(() => expect(texts(".payment-due")).toEqual(["Payment due: 52,00 zł"]));
+  await expect.poll(() => texts(".payment-due")).toEqual(["Payment due: 52,00 zł"]);
   expect(changeOrderPaymentMethod).not.toHaveBeenCalled();
   press(button("ChangePaymentMethod.submit"));
-  await vi.waitFor(() => expect(orderArchived).toHaveBeenCalledOnce());
+  await expect.poll(() => orderArchived).toHaveBeenCalledOnce();
   expect(changeOrderPaymentMethod.mock.calls.map(([{ paymentMethod }]) => paymentMethod)).toEqual(["Card"]);
 });
 
@@ -185,17 +184,17 @@ test("a payment that was refused is taken back, unless the order shows something
   }
   await change();
   refuse();
-  await vi.waitFor(() => expect(networkError.mock.calls).toEqual([["No terminal, No cash"]]));
+  await expect.poll(() => networkError.mock.calls).toEqual([["No terminal, No cash"]]);
   expect(shownPayment()).toBe("Cash payment");
   await change();
   update(sold({ paymentMethod: "CashAndCard" }));
   refuse();
-  await vi.waitFor(() => expect(networkError).toHaveBeenCalledTimes(2));
+  await expect.poll(() => networkError).toHaveBeenCalledTimes(2);
   expect(shownPayment()).toBe("Cash and card");
   await change();
   leave();
   refuse();
-  await vi.waitFor(() => expect(showMessage.mock.calls[0]?.[0]).toBe("A17: Payment method: No terminal, No cash"));
+  await expect.poll(() => showMessage.mock.calls[0]?.[0]).toBe("A17: Payment method: No terminal, No cash");
 });
 
 test.each(["a changed payment", "a finished order"])("the program isn't closed before %s is sent", async (what) => {
@@ -215,7 +214,7 @@ test.each(["a changed payment", "a finished order"])("the program isn't closed b
   await drawn();
   expect(close).not.toHaveBeenCalled();
   answer();
-  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
+  await expect.poll(() => close).toHaveBeenCalledOnce();
 });
 
 test("an invoice follows a payment whose answer and whose order are both out of reach", async () => {
@@ -229,8 +228,8 @@ test("an invoice follows a payment whose answer and whose order are both out of 
   });
   press(button("OrderDetails.changePaymentMethod"));
   await choose("Card");
-  await vi.waitFor(() => press(button("ConfirmEditInvoiceDialog.accept")));
-  await vi.waitFor(() => expect(page.changeInvoice).toHaveBeenCalledOnce());
+  await soon(() => press(button("ConfirmEditInvoiceDialog.accept")));
+  await expect.poll(() => page.changeInvoice).toHaveBeenCalledOnce();
   expect(page.changeInvoice.mock.calls[0]![0].payment).toEqual({ tag: "InvoicePayment", method: "Card" });
 });
 
@@ -243,13 +242,13 @@ test("an invoice follows the payment, once staff know that it will", async () =>
   });
   press(button("OrderDetails.changePaymentMethod"));
   await choose("Card");
-  await vi.waitFor(() => press(button("ConfirmEditInvoiceDialog.cancel")));
+  await soon(() => press(button("ConfirmEditInvoiceDialog.cancel")));
   await noDialog();
   expect(page.changeOrderPaymentMethod).not.toHaveBeenCalled();
   press(button("OrderDetails.changePaymentMethod"));
   await choose("Card");
-  await vi.waitFor(() => press(button("ConfirmEditInvoiceDialog.accept")));
-  await vi.waitFor(() => expect(page.showMessage).toHaveBeenCalledWith("Saved changes"));
+  await soon(() => press(button("ConfirmEditInvoiceDialog.accept")));
+  await expect.poll(() => page.showMessage).toHaveBeenCalledWith("Saved changes");
   expect(page.changeInvoice.mock.calls.map(([{ payment }]) => payment)).toEqual([
     { tag: "InvoicePayment", method: "Card" },
   ]);
@@ -277,7 +276,7 @@ test("amounts that were typed against another total aren't sent", async () => {
   press("[data-option-id=Mixed] input");
   update(sold({ total: moneyFromNumber(52) }));
   press(button("ChangePaymentMethod.submit"));
-  await vi.waitFor(() => expect(texts(".alert")).toEqual(["Underpaid: 12,00 zł"]));
+  await expect.poll(() => texts(".alert")).toEqual(["Underpaid: 12,00 zł"]);
   expect(changeOrderPaymentMethod).not.toHaveBeenCalled();
 });
 
@@ -287,11 +286,11 @@ test("amounts that don't make the total any more are asked for, and once confirm
   archiveOrder.mockResolvedValueOnce({ ok: true, value: { success: false } });
   update({ ...inParts(30, 10), total: moneyFromNumber(52) });
   finish();
-  await vi.waitFor(() => expect(texts(".alert")).toEqual(["Underpaid: 12,00 zł"]));
+  await expect.poll(() => texts(".alert")).toEqual(["Underpaid: 12,00 zł"]);
   press(button("ChangePaymentMethod.submit"));
-  await vi.waitFor(() => expect(showMessage).toHaveBeenCalledOnce());
+  await expect.poll(() => showMessage).toHaveBeenCalledOnce();
   finish();
-  await vi.waitFor(() => expect(orderArchived).toHaveBeenCalledOnce());
+  await expect.poll(() => orderArchived).toHaveBeenCalledOnce();
   expect(changeOrderPaymentMethod).not.toHaveBeenCalled();
 });
 
@@ -307,14 +306,14 @@ test.each([
   await dialogOpened();
   page.update(sold({ items, total }));
   await answer();
-  await vi.waitFor(() =>
-    expect(page.showMessage.mock.calls).toEqual([["Somebody has changed this order. Check the payment."]]),
-  );
+  await expect
+    .poll(() => page.showMessage.mock.calls)
+    .toEqual([["Somebody has changed this order. Check the payment."]]);
   await noDialog();
   expect([page.archiveOrder.mock.calls, page.printReceipt.mock.calls]).toEqual([[], []]);
   finish();
   await answer();
-  await vi.waitFor(() => expect(page.orderArchived).toHaveBeenCalledOnce());
+  await expect.poll(() => page.orderArchived).toHaveBeenCalledOnce();
 });
 
 test("no receipt is offered for another sum than staff have seen", async () => {
@@ -324,7 +323,7 @@ test("no receipt is offered for another sum than staff have seen", async () => {
     void page.update(sold({ total: moneyFromNumber(60) }));
   });
   finish();
-  await vi.waitFor(() => expect(page.showMessage).toHaveBeenCalledOnce());
+  await expect.poll(() => page.showMessage).toHaveBeenCalledOnce();
   expect(texts("[role=dialog]")).toEqual([]);
 });
 
@@ -333,7 +332,7 @@ test("who leaves before the receipt could be offered is told so, and led back", 
   receiptAutoPrint.write(true);
   finish();
   leave();
-  await vi.waitFor(() => expect(showMessage.mock.calls[0]?.[0]).toBe("A17: Print receipt?"));
+  await expect.poll(() => showMessage.mock.calls[0]?.[0]).toBe("A17: Print receipt?");
   showMessage.mock.calls[0]![1]!.actionHandler();
   expect(viewOrder.mock.calls[0]![0].id).toBe(7);
   expect(archiveOrder).not.toHaveBeenCalled();
@@ -343,8 +342,8 @@ test("an order that can't be finished says why", async () => {
   const { archiveOrder, orderArchived, showMessage } = openPage(sold());
   archiveOrder.mockResolvedValue({ ok: true, value: { success: false } });
   finish();
-  await vi.waitFor(() =>
-    expect(showMessage.mock.calls).toEqual([[expect.stringMatching(/^Finish: Sorry, there was an issue/)]]),
-  );
+  await expect
+    .poll(() => showMessage.mock.calls)
+    .toEqual([[expect.stringMatching(/^Finish: Sorry, there was an issue/)]]);
   expect(orderArchived).not.toHaveBeenCalled();
 });

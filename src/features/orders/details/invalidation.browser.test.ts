@@ -5,7 +5,7 @@ import { StaffId } from "../../../model/ids.ts";
 import type { Invalidation } from "../../../model/orders/confirmation.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { decided } from "../../../stores/scriptedLiveData.fixture.ts";
-import { find, noDialog, press, texts } from "../../../ui/testPage.fixture.ts";
+import { find, noDialog, press, soon, texts } from "../../../ui/testPage.fixture.ts";
 import { noon, openPage, openPageAs, sold, waiting } from "./orderPage.fixture.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
@@ -29,7 +29,7 @@ const entry = "[data-testid='Order.orderDetailsContextMenu.invalidate']";
 const notices = () => texts(".alert");
 const submit = (): void => press("[data-field-id='OrderInvalidationDialog.submit']");
 const fill = (fieldId: string, text: string) =>
-  vi.waitFor(() => find(`[data-field-id='${fieldId}'] input`)).then((input) => userEvent.fill(input, text));
+  soon(() => find(`[data-field-id='${fieldId}'] input`)).then((input) => userEvent.fill(input, text));
 const enter = (text: string) => fill("OrderInvalidationDialog.invalidationReason", text);
 const enterPin = (pin: string) => fill("PinDialog.pin", pin);
 const failed = "Could not cancel the order";
@@ -43,10 +43,10 @@ test("a cancelled order is shown, stored and printed as such, and can't be cance
   expect(texts(".mdc-text-field-helper-text")).toEqual(["Fill in"]);
   await enter(reason);
   submit();
-  await vi.waitFor(() => expect(notices()).toContain(failed));
+  await expect.poll(notices).toContain(failed);
   submit();
   expect(notices()).not.toContain(failed);
-  await vi.waitFor(() => expect(printOrderChange).toHaveBeenCalledTimes(1));
+  await expect.poll(() => printOrderChange).toHaveBeenCalledTimes(1);
   const { id: orderId, restaurantId } = accepted();
   expect(invalidateOrder.mock.calls.map(([request]) => request)).toEqual(
     [1, 2].map(() => ({ orderId, restaurantId, reason, waiterPin: undefined })),
@@ -69,12 +69,12 @@ test("on a shared account each try needs a PIN", async () => {
   await enter(reason);
   submit();
   await enterPin("008");
-  await vi.waitFor(() => expect(texts("[role=dialog]").join()).toContain("Authorization failed"));
+  await expect.poll(() => texts("[role=dialog]").join()).toContain("Authorization failed");
   await enterPin("042");
-  await vi.waitFor(() => expect(notices()).toContain(failed));
+  await expect.poll(notices).toContain(failed);
   submit();
   await enterPin("042");
-  await vi.waitFor(() => expect(texts(entry)).toEqual([]));
+  await expect.poll(() => texts(entry)).toEqual([]);
   expect(invalidateOrder.mock.calls.map(([{ waiterPin }]) => waiterPin)).toEqual([8, 42, 42]);
 });
 
@@ -84,12 +84,12 @@ test("a cancellation that got no answer is printed once the live data show it; w
   press(entry);
   await enter(reason);
   submit();
-  await vi.waitFor(() => expect(notices()).toContain(failed));
+  await expect.poll(notices).toContain(failed);
   submit();
   leave();
-  await vi.waitFor(() => expect(showMessage.mock.calls.map(([text]) => text)).toEqual([`A17: ${failed}`]));
+  await expect.poll(() => showMessage.mock.calls.map(([text]) => text)).toEqual([`A17: ${failed}`]);
   update(accepted({ invalidation, state: "Cancelled" }));
-  await vi.waitFor(() => expect(printOrderChange).toHaveBeenCalledTimes(1));
+  await expect.poll(() => printOrderChange).toHaveBeenCalledTimes(1);
 });
 
 test("a cancellation that the live data don't know of yet isn't sent and printed once more", async () => {
@@ -98,7 +98,7 @@ test("a cancellation that the live data don't know of yet isn't sent and printed
   press(entry);
   await enter(reason);
   submit();
-  await vi.waitFor(() => expect(texts(entry)).toEqual([]));
+  await expect.poll(() => texts(entry)).toEqual([]);
   await noDialog();
   expect([invalidateOrder.mock.calls, printOrderChange.mock.calls, showMessage.mock.calls]).toEqual([
     [],
@@ -118,21 +118,21 @@ test.each([
   press(entry);
   await enter(reason);
   submit();
-  await vi.waitFor(() => expect(printOrderChange).toHaveBeenCalledTimes(1));
+  await expect.poll(() => printOrderChange).toHaveBeenCalledTimes(1);
   expect(printOrderChange.mock.calls[0]![0].old.items).toHaveLength(stored.items.length);
 });
 
 test("where the live data don't have the order any more, the backend tells what a lost answer has done", async () => {
   const { getOrderDetails, invalidateOrder, showMessage } = openPage();
   getOrderDetails.mockResolvedValueOnce({ ok: true, value: { order: accepted() } });
-  await vi.waitFor(() => press("main button")); // asks once more
-  await vi.waitFor(() => press(entry));
+  await soon(() => press("main button")); // asks once more
+  await soon(() => press(entry));
   getOrderDetails.mockResolvedValueOnce({ ok: true, value: { order: accepted() } });
   getOrderDetails.mockResolvedValueOnce({ ok: true, value: { order: accepted({ invalidation }) } });
   invalidateOrder.mockResolvedValue(offline);
   await enter(reason);
   submit();
-  await vi.waitFor(() => expect(showMessage.mock.calls).toEqual([["The order has already been cancelled."]]));
+  await expect.poll(() => showMessage.mock.calls).toEqual([["The order has already been cancelled."]]);
   await noDialog();
 });
 
@@ -147,8 +147,8 @@ test.each([false, true])(
     }
     update(accepted({ invalidation: decided.invalidation }));
     if (isSharedAccount) await enterPin("042");
-    await vi.waitFor(() => expect(showMessage.mock.calls).toEqual([["The order has already been cancelled."]]));
-    await vi.waitFor(() => expect(texts("[role=dialog]")).toEqual([]));
+    await expect.poll(() => showMessage.mock.calls).toEqual([["The order has already been cancelled."]]);
+    await expect.poll(() => texts("[role=dialog]")).toEqual([]);
     expect([invalidateOrder.mock.calls, printOrderChange.mock.calls]).toEqual([[], []]);
   },
 );

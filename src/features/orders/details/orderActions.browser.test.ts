@@ -8,13 +8,13 @@ import type { Promotion } from "../../../model/promotions/promotion.ts";
 import type { CouponInfo } from "../../../model/orders/sideRecords.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import type { StaffChanges } from "../../../model/staff/testStaff.fixture.ts";
-import { dialogOpened, find, press, texts, wait } from "../../../ui/testPage.fixture.ts";
+import { dialogOpened, find, press, soon, texts, wait } from "../../../ui/testPage.fixture.ts";
 import { button, inParts, openPage, openPageAs, paymentTaken, sold } from "./orderPage.fixture.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
 afterEach(() => vi.restoreAllMocks());
 
-const noDialog = () => vi.waitFor(() => expect(texts("[role=dialog]")).toEqual([]));
+const noDialog = () => expect.poll(() => texts("[role=dialog]")).toEqual([]);
 const accountant: StaffChanges = {
   isOrderManager: true,
   permissions: ["Invoices_Access", "Invoices_Edit"],
@@ -63,13 +63,13 @@ test("a ticket that isn't printed isn't announced", async () => {
   const ticket = (): void => press("[data-testid='Order.print']");
   const counts = () => [printOrder.mock.calls.length, showMessage.mock.calls.length];
   ticket();
-  await vi.waitFor(() => expect(counts()).toEqual([1, 1]));
+  await expect.poll(counts).toEqual([1, 1]);
   ticket();
   expect(counts()).toEqual([1, 1]);
   end();
-  await vi.waitFor(() => expect(texts(".order-progress")).toEqual([]));
+  await expect.poll(() => texts(".order-progress")).toEqual([]);
   ticket();
-  await vi.waitFor(() => expect(counts()).toEqual([2, 2]));
+  await expect.poll(counts).toEqual([2, 2]);
 });
 
 test("an invoice waits for the payment, but leads nobody away who has gone", async () => {
@@ -79,13 +79,13 @@ test("an invoice waits for the payment, but leads nobody away who has gone", asy
   changeOrderPaymentMethod.mockImplementation(() => new Promise((resolve) => (take = () => resolve(paymentTaken))));
   async function issue(): Promise<void> {
     press("[data-testid='Order.orderDetailsContextMenu.issueInvoice']");
-    await vi.waitFor(() => press(button("ChangePaymentMethod.submit")));
+    await soon(() => press(button("ChangePaymentMethod.submit")));
     await noDialog();
   }
   await issue();
   expect(editInvoice).not.toHaveBeenCalled();
   take();
-  await vi.waitFor(() => expect(editInvoice.mock.calls).toEqual([["CreateInvoice"]]));
+  await expect.poll(() => editInvoice.mock.calls).toEqual([["CreateInvoice"]]);
   update({ ...unpaid, userNote: "" });
   await issue();
   leave();
@@ -98,9 +98,9 @@ test("an invoice is corrected once the amounts make the total again", async () =
   const { changeOrderPaymentMethod, editInvoice } = openPageAs(accountant, { ...inParts(30, 5), invoiceInfo });
   changeOrderPaymentMethod.mockResolvedValue(paymentTaken);
   press("[data-testid='Order.orderDetailsContextMenu.editInvoice']");
-  await vi.waitFor(() => press(button("ChangePaymentMethod.submit")));
+  await soon(() => press(button("ChangePaymentMethod.submit")));
   expect(editInvoice).not.toHaveBeenCalled();
-  await vi.waitFor(() => expect(editInvoice.mock.calls).toEqual([["EditInvoice"]]));
+  await expect.poll(() => editInvoice.mock.calls).toEqual([["EditInvoice"]]);
 });
 
 test("an invoice is sent where the customer wants it, and a failure leaves the address there", async () => {
@@ -115,7 +115,7 @@ test("an invoice is sent where the customer wants it, and a failure leaves the a
   expect(texts(".mdc-text-field-helper-text")).toEqual(["Invalid email address"]);
   await userEvent.fill(address, " biuro@example.com ");
   submit();
-  const told = (text: string) => vi.waitFor(() => expect(showMessage.mock.lastCall?.[0]).toBe(text));
+  const told = (text: string) => expect.poll(() => showMessage.mock.lastCall?.[0]).toBe(text);
   await told("Failed to download invoice. Please try again later");
   const document = [{ tag: "Separator" }] as const;
   getInvoice.mockResolvedValue({ ok: true, value: { document: { document } } });
@@ -131,7 +131,7 @@ test("an invoice is sent where the customer wants it, and a failure leaves the a
   });
   await noDialog();
   press("[data-testid='Order.orderDetailsContextMenu.printInvoice']");
-  await vi.waitFor(() => expect(printInvoice.mock.calls).toEqual([[{ title: "Invoice for order No. 7", document }]]));
+  await expect.poll(() => printInvoice.mock.calls).toEqual([[{ title: "Invoice for order No. 7", document }]]);
 });
 
 test.each([
@@ -158,18 +158,18 @@ async function openWithPromotions(...promotions: readonly Promotion[]) {
   page.getVekCouponPromotions.mockResolvedValue({ ok: true, value: { promotions } });
   page.generateVekCoupon.mockResolvedValue({ ok: true, value: { coupon } });
   page.update(sold({ generatedCoupons: [] }));
-  await vi.waitFor(() => press(button("OrderDetails.addCoupon")));
+  await soon(() => press(button("OrderDetails.addCoupon")));
   return page;
 }
 const deleteButtons = () => texts(button("OrderDetails.deleteCoupon")).length;
 
 test("for the only promotion there is a coupon at once; of two equal ones one can be taken back", async () => {
   const { deleteVekCoupon, generateVekCoupon, update } = await openWithPromotions(promotion(3, "Dip"));
-  await vi.waitFor(() => expect(deleteButtons()).toBe(1));
+  await expect.poll(deleteButtons).toBe(1);
   expect(generateVekCoupon.mock.calls[0]![0]).toMatchObject({ orderId: 7, promotionId: 3 });
   update(sold({ generatedCoupons: [coupon, coupon] }));
   press(button("OrderDetails.deleteCoupon"));
-  await vi.waitFor(() => expect(deleteButtons()).toBe(1));
+  await expect.poll(deleteButtons).toBe(1);
   expect(deleteVekCoupon.mock.calls[0]![0].couponInfo).toEqual(coupon);
 });
 

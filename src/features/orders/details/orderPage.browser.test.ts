@@ -25,7 +25,7 @@ test("an order is accepted as soon as the backend says so, whatever becomes of i
   clock.advance(180_000); // the tiles are others now, but mean the same minutes
   expect(texts("[testid=acceptConfirm]")[2]).toBe("15 min.\n(13:18)");
   press("[testid=acceptConfirm]", 2);
-  await vi.waitFor(() => expect(viewOrder).toHaveBeenCalledTimes(1));
+  await expect.poll(() => viewOrder).toHaveBeenCalledTimes(1);
   const status = { tag: "Accepted", deliveryTime: addMilliseconds(noon, 18 * 60_000) };
   expect(confirmOrder.mock.calls[0]![0]).toMatchObject({ orderId: 7, confirmationStatus: status });
   expect(orderStore.incomingOrders.read()).toEqual([]);
@@ -33,7 +33,7 @@ test("an order is accepted as soon as the backend says so, whatever becomes of i
   const success = ["success", true];
   expect(trackEvent).toHaveBeenCalledWith("vek:order_confirmation", [["orderId", 7], success]);
   expect(texts("footer .mdc-button__label")).toEqual(["Finish"]);
-  await vi.waitFor(() => expect(errors).toHaveBeenCalledTimes(1));
+  await expect.poll(() => errors).toHaveBeenCalledTimes(1);
   expect(printOrder).toHaveBeenCalledTimes(1);
 });
 
@@ -46,9 +46,9 @@ test("an answer that comes after the page was left still counts, but leads nowhe
   expect(texts(".order-progress [role=progressbar]")).toHaveLength(1);
   leave();
   send();
-  await vi.waitFor(() => expect(trackEvent).toHaveBeenCalled());
+  await expect.poll(() => trackEvent).toHaveBeenCalled();
   expect(orderStore.incomingOrders.read()).toEqual([]);
-  await vi.waitFor(() => expect(printOrder).toHaveBeenCalledTimes(1));
+  await expect.poll(() => printOrder).toHaveBeenCalledTimes(1);
   expect(viewOrder).not.toHaveBeenCalled();
 });
 
@@ -73,7 +73,7 @@ test.each(refusals)("no success is shown when %s", async (_, refusal, message, i
   confirmOrder.mockResolvedValue(refusal);
   press("[testid=accept]");
   press("[testid=acceptConfirm]");
-  await vi.waitFor(() => expect(content()).toEqual([message]));
+  await expect.poll(content).toEqual([message]);
   expect(find("[role=alertdialog]").id).toBe("message-dialog");
   expect(texts("[testid=accept]")).toHaveLength(isOpen ? 1 : 0);
   expect(orderStore.incomingOrders.read()).toHaveLength(1);
@@ -87,7 +87,7 @@ test("who has left the page of an order learns that it isn't accepted", async ()
   press("[testid=accept]");
   press("[testid=acceptConfirm]");
   leave();
-  await vi.waitFor(() => expect(showMessage.mock.calls.map(([text]) => text)).toEqual([`A17: ${failed}`]));
+  await expect.poll(() => showMessage.mock.calls.map(([text]) => text)).toEqual([`A17: ${failed}`]);
 });
 
 /** As the backend has it, which knows who sent it. */
@@ -105,7 +105,7 @@ test("a call that the browser had to repeat finds its own decision: the order is
   );
   press("[testid=accept]");
   press("[testid=acceptConfirm]");
-  await vi.waitFor(() => expect(printOrder).toHaveBeenCalledTimes(1));
+  await expect.poll(() => printOrder).toHaveBeenCalledTimes(1);
   expect([content(), viewOrder.mock.calls.length]).toEqual([[], 1]);
 });
 
@@ -117,7 +117,7 @@ test("live data that are faster than the answer count more", async () => {
   });
   press("[testid=accept]");
   press("[testid=acceptConfirm]");
-  await vi.waitFor(() => expect(viewOrder).toHaveBeenCalledTimes(1));
+  await expect.poll(() => viewOrder).toHaveBeenCalledTimes(1);
   expect(viewOrder.mock.calls[0]![0].canBeInvalidatedFromVentarro).toBe(true);
 });
 
@@ -129,7 +129,7 @@ test("what the same person has accepted at another terminal isn't printed again 
   clock.advance(60_000);
   press("[testid=accept]");
   press("[testid=acceptConfirm]");
-  await vi.waitFor(() => expect(content()).toEqual(["The order has already been confirmed.\n\nAccepted by: Anna"]));
+  await expect.poll(content).toEqual(["The order has already been confirmed.\n\nAccepted by: Anna"]);
   expect(printOrder).not.toHaveBeenCalled();
 });
 
@@ -142,8 +142,8 @@ test("an order that the same person is just accepting in another window keeps it
   });
   press("[testid=accept]");
   press("[testid=acceptConfirm]");
-  await vi.waitFor(() => expect(content()).toEqual(["The order has already been confirmed.\n\nAccepted by: Anna"]));
-  await vi.waitFor(() => expect(printOrder).toHaveBeenCalledTimes(1));
+  await expect.poll(content).toEqual(["The order has already been confirmed.\n\nAccepted by: Anna"]);
+  await expect.poll(() => printOrder).toHaveBeenCalledTimes(1);
 });
 
 test("an order whose acceptance got no answer still gets its one ticket, once the live data say it was taken", async () => {
@@ -153,7 +153,7 @@ test("an order whose acceptance got no answer still gets its one ticket, once th
   for (const tries of [1, 2]) {
     press("[testid=accept]");
     press("[testid=acceptConfirm]");
-    await vi.waitFor(() => expect(content()).toEqual([failed]));
+    await expect.poll(content).toEqual([failed]);
     expect(confirmOrder).toHaveBeenCalledTimes(tries);
   }
   leave();
@@ -162,7 +162,7 @@ test("an order whose acceptance got no answer still gets its one ticket, once th
   const confirmation = stored(confirmOrder.mock.calls[0]![0]);
   update(waiting({ requestedFulfillmentTime: requested, confirmation }));
   update(waiting({ requestedFulfillmentTime: requested, confirmation, userBadge: "Bang" }));
-  await vi.waitFor(() => expect(printOrder).toHaveBeenCalledTimes(1));
+  await expect.poll(() => printOrder).toHaveBeenCalledTimes(1);
 });
 
 test("an order that was cancelled while the times were open isn't accepted any more", async () => {
@@ -170,19 +170,19 @@ test("an order that was cancelled while the times were open isn't accepted any m
   press("[testid=accept]");
   update(waiting({ invalidation: decided.invalidation }));
   press("[testid=acceptConfirm]");
-  await vi.waitFor(() => expect(content()).toEqual(["The order has already been cancelled."]));
+  await expect.poll(content).toEqual(["The order has already been cancelled."]);
   expect(confirmOrder).not.toHaveBeenCalled();
 });
 
 test("a rejection gives its reason in the customer's language", async () => {
   const { confirmOrder, viewOrder, printOrder } = openPage(waiting({ locale: "PL" }));
   press("[testid=reject]"); // before its texts are here
-  await vi.waitFor(() => expect(texts("#order-reject-dialog li")).toHaveLength(5));
+  await expect.poll(() => texts("#order-reject-dialog li")).toHaveLength(5);
   press("[testid=rejectConfirm]");
   expect(find("[testid=rejectConfirm]").hasAttribute("disabled")).toBe(true);
   const answer = { confirmationStatus: { tag: "Rejected" }, message: "Zbyt dużo zamówień" };
-  await vi.waitFor(() => expect(confirmOrder.mock.calls[0]?.[0]).toMatchObject(answer));
-  await vi.waitFor(() => expect(viewOrder).toHaveBeenCalledTimes(1));
+  await expect.poll(() => confirmOrder.mock.calls[0]?.[0]).toMatchObject(answer);
+  await expect.poll(() => viewOrder).toHaveBeenCalledTimes(1);
   expect(content()).toEqual([]);
   expect(printOrder).not.toHaveBeenCalled();
 });
@@ -195,16 +195,16 @@ test.each([
   press("[testid=accept]");
   expect(content()).toEqual([description]);
   press("[testid=acceptConfirm]");
-  await vi.waitFor(() => expect(viewOrder).toHaveBeenCalledTimes(1));
+  await expect.poll(() => viewOrder).toHaveBeenCalledTimes(1);
   expect(confirmOrder.mock.calls[0]![0].confirmationStatus).toEqual({ tag: "Accepted", deliveryTime: requested });
-  await vi.waitFor(() => expect(printOrder).toHaveBeenCalledTimes(tickets));
+  await expect.poll(() => printOrder).toHaveBeenCalledTimes(tickets);
 });
 
 test("whatever way a dialog was left, it opens again", async () => {
   openPage(waiting());
   const opened = (id: string) =>
-    vi.waitFor(() => expect(find(`[role=dialog].mdc-dialog--open:not(.mdc-dialog--opening) ${id}`)).toBeTruthy());
-  const gone = () => vi.waitFor(() => expect(texts("[role=dialog]")).toEqual([]));
+    expect.poll(() => find(`[role=dialog].mdc-dialog--open:not(.mdc-dialog--opening) ${id}`)).toBeTruthy();
+  const gone = () => expect.poll(() => texts("[role=dialog]")).toEqual([]);
   for (const leave of ["{Escape}", "{Enter}"]) {
     press("[testid=accept]");
     await opened("[data-field-id='FulfillmentTimeDialog.close']");
@@ -236,15 +236,15 @@ test.each([
   const { confirmOrder, viewOrder } = openPage(waiting());
   confirmOrder.mockResolvedValueOnce({ ok: false, error: "offline" });
   press(`[testid=${first}]`);
-  await vi.waitFor(() => expect(texts(`[testid=${first}Confirm]`).length).toBeGreaterThan(0));
+  await expect.poll(() => texts(`[testid=${first}Confirm]`).length).toBeGreaterThan(0);
   press(`[testid=${first}Confirm]`);
-  await vi.waitFor(() => expect(content()).toEqual([failed]));
+  await expect.poll(content).toEqual([failed]);
   confirmOrder.mockImplementation(async () =>
     answer({ tag: "AlreadyConfirmed", confirmation: stored(confirmOrder.mock.calls[0]![0]) }),
   );
   press("[testid=accept]");
   press("[testid=acceptConfirm]", 2);
-  await vi.waitFor(() => expect(content()).toEqual([told]));
+  await expect.poll(content).toEqual([told]);
   expect(viewOrder).not.toHaveBeenCalled();
 });
 

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { addMilliseconds, UTCTime } from "../../../core/utcTime.ts";
 import { memoryTexts } from "../../../device/sharedTexts.ts";
@@ -59,14 +59,14 @@ test("a ticket and a cancellation that a closed program owes are printed once th
   const accepted = testOrder(7, { confirmation: sent });
   live.write(accepted);
   live.write({ ...accepted, userBadge: "Bang" });
-  await vi.waitFor(() => expect(printed).toEqual(["ticket 7"]));
+  await expect.poll(() => printed).toEqual(["ticket 7"]);
   const originator = { tag: "RestaurantStaff", contents: StaffId(5) } as const;
   live.write({
     ...accepted,
     invalidation: { invalidatedAt: noon, message: "Closed", originator, refunded: undefined },
   });
-  await vi.waitFor(() => expect(printed).toEqual(["ticket 7", "change 7"]));
-  await vi.waitFor(() => expect([tickets.all(), cancellations.all()]).toEqual([[], []]));
+  await expect.poll(() => printed).toEqual(["ticket 7", "change 7"]);
+  await expect.poll(() => [tickets.all(), cancellations.all()]).toEqual([[], []]);
 });
 
 test("what staff try again in one window is printed once, though another window knows only of the first try", async () => {
@@ -103,7 +103,7 @@ test("a cancellation that a colleague has made at the same moment, for the same 
   const originator = { tag: "RestaurantStaff", contents: StaffId(6) } as const;
   const invalidation = { invalidatedAt: noon, message: "Closed", originator, refunded: undefined };
   const { printed, cancellations } = await restart(constDyn(testOrder(7, { invalidation })));
-  await vi.waitFor(() => expect(cancellations.all()).toEqual([]));
+  await expect.poll(() => cancellations.all()).toEqual([]);
   expect(printed).toEqual([]);
 });
 
@@ -112,7 +112,7 @@ test.each<[string, Partial<OrderInfo>]>([
   ["cancelled", { invalidation: decided.invalidation }],
 ])("an order that has been %s meanwhile gets no ticket any more", async (_, changes) => {
   const { printed, tickets } = await restart(constDyn(testOrder(7, { confirmation: sent, ...changes })));
-  await vi.waitFor(() => expect(tickets.all()).toEqual([]));
+  await expect.poll(() => tickets.all()).toEqual([]);
   expect(printed).toEqual([]);
 });
 
@@ -149,7 +149,7 @@ test.each<[string, Partial<OrderInfo>, readonly string[]]>([
   expect(printed).toEqual([]);
   for (const minute of [0, 1, 2]) {
     currentTime.write(addMilliseconds(due, (minute - 180) * 60_000));
-    await vi.waitFor(() => expect(printed).toEqual(paper.slice(0, minute + 1)));
+    await expect.poll(() => printed).toEqual(paper.slice(0, minute + 1));
     await whenTurnsEnd(signal);
   }
   expect(owedWork.tickets.all()).toEqual([]);
@@ -184,14 +184,14 @@ test.each([
 
   works = true;
   currentTime.write(addMilliseconds(due, -180 * 60_000));
-  await vi.waitFor(() => expect(tickets.all()).toEqual([]));
+  await expect.poll(() => tickets.all()).toEqual([]);
   expect(printed).toEqual(paper);
 });
 
 test("nothing is printed for what somebody else has decided", async () => {
   const confirmation: Confirmation = { ...sent, source: { tag: "PR", staffId: StaffId(6), staffName: "Jan" } };
   const { printed, tickets } = await restart(constDyn(testOrder(7, { confirmation })));
-  await vi.waitFor(() => expect(tickets.all()).toEqual([]));
+  await expect.poll(() => tickets.all()).toEqual([]);
   expect(printed).toEqual([]);
 });
 

@@ -111,7 +111,7 @@ test("each change of a printer starts from what the one before has left, and who
   expect(logOut).not.toHaveBeenCalled();
   await answer(3, listOf(stored));
   expect(await second).toEqual({ ok: true, value: undefined });
-  await vi.waitFor(() => expect(logOut).toHaveBeenCalled());
+  await expect.poll(() => logOut).toHaveBeenCalled();
   expect(stored).toEqual(printerOf("Bar", 2));
 });
 

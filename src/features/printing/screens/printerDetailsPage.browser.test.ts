@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { nowUTCTime } from "../../../core/utcTime.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
@@ -55,9 +55,9 @@ test("restaurants of others stay assigned, and none at all is refused", async ()
   press("Pod Dębem");
   failures.push("Offline");
   press("Confirm");
-  await vi.waitFor(() => expect(done.at(-1)).toBe("Offline"));
+  await expect.poll(() => done.at(-1)).toBe("Offline");
   press("Confirm");
-  await vi.waitFor(() => expect(stored.read()!.restaurants).toEqual([dab, elsewhere]));
+  await expect.poll(() => stored.read()!.restaurants).toEqual([dab, elsewhere]);
   await noDialog();
   expect(row("Printer in restaurants").innerText).toContain("Pod Dębem");
 });
@@ -65,7 +65,7 @@ test("restaurants of others stay assigned, and none at all is refused", async ()
 test("invoices need a printer that names its restaurants", async () => {
   const { stored } = open({ restaurants: undefined });
   row("Invoices").click();
-  await vi.waitFor(() => expect(stored.read()!.printables.printsInvoices).toBe(1));
+  await expect.poll(() => stored.read()!.printables.printsInvoices).toBe(1);
   expect(row("Invoices").innerText).toContain("has to be assigned to at least one restaurant");
   stored.modify((printer) => printer && { ...printer, restaurants: [lipa] });
   expect(row("Invoices").innerText).toContain("Print invoices on this printer");
@@ -77,10 +77,10 @@ test("leaves once the printer is gone, also when the answer says that there was 
   const dialog = await dialogOpened();
   failures.push("Offline");
   press("Remove");
-  await vi.waitFor(() => expect(done).toEqual(["Offline"]));
+  await expect.poll(() => done).toEqual(["Offline"]);
   expect(dialog.isConnected).toBe(true);
   stored.write(undefined); // the browser has repeated the call
-  await vi.waitFor(() => expect(done).toEqual(["Offline", "exit"]));
+  await expect.poll(() => done).toEqual(["Offline", "exit"]);
 });
 
 test("staff learn which tickets of other terminals go with their printer", async () => {
@@ -97,10 +97,10 @@ test("staff learn which tickets of other terminals go with their printer", async
   await dialogOpened();
   failures.push("Offline");
   press("Remove");
-  await vi.waitFor(() => expect(done.splice(0)).toEqual(["Offline"]));
+  await expect.poll(() => done.splice(0)).toEqual(["Offline"]);
   stored.write(undefined); // only the answer was lost
   const lost = "Printing failed: Kitchen (Order number A1, Order number A2)";
-  await vi.waitFor(() => expect(done.sort()).toEqual([lost, "exit"]));
+  await expect.poll(() => done.sort()).toEqual([lost, "exit"]);
 });
 
 test("a printer that was deleted elsewhere is missed, with a way back", () => {

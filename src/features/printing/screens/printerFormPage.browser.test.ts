@@ -83,7 +83,7 @@ const network = "info.VoucherNetworkPrinter";
 test("sends nothing that no printer can have, and says so", async () => {
   const { done } = open({ printerId: undefined, initial: newNetworkPrinter });
   submit();
-  await vi.waitFor(() => expect(texts(".mdc-text-field-helper-text")).toEqual(["Required", "Required"]));
+  await expect.poll(() => texts(".mdc-text-field-helper-text")).toEqual(["Required", "Required"]);
   enter("name", " Grill ");
   enter(`${network}.host`, "10.0.0.7 ");
   for (const [field, good, ...refused] of [
@@ -101,7 +101,7 @@ test("sends nothing that no printer can have, and says so", async () => {
   submit();
   const printerInfo = { tag: "VoucherNetworkPrinter", host: "10.0.0.7", port: 65535, charactersPerLine: 128 };
   expect(done.mock.calls).toEqual([["add", { accountId, name: "Grill", copies: 10, printerInfo }]]);
-  await vi.waitFor(() => expect(done).toHaveBeenLastCalledWith("saved", 7));
+  await expect.poll(() => done).toHaveBeenLastCalledWith("saved", 7);
 });
 
 test("only changes of the printer itself replace what is being typed; all else of it stays", async () => {
@@ -115,7 +115,7 @@ test("only changes of the printer itself replace what is being typed; all else o
   ]);
   expect(input("name").value).toBe("Cocktails");
   submit();
-  await vi.waitFor(() => expect(done).toHaveBeenLastCalledWith("saved", 1));
+  await expect.poll(() => done).toHaveBeenLastCalledWith("saved", 1);
   expect(done.mock.calls[0]).toEqual(["edit", { ...bar, name: "Cocktails", printables: printsNothing }]);
   printers.write([{ ...bar, name: "Coffee" }, kitchen]);
   expect(input("name").value).toBe("Coffee");
@@ -130,7 +130,7 @@ test("a printer counts as added once the list shows it, though the answer was lo
   const { answers, done, printers } = open({ printerId: undefined, initial: kitchen }, [bar]);
   answers.addPrinter = { ok: false, error: "NetworkError" };
   submit();
-  await vi.waitFor(() => expect(done).toHaveBeenLastCalledWith("error", "NetworkError"));
+  await expect.poll(() => done).toHaveBeenLastCalledWith("error", "NetworkError");
   printers.write([bar, kitchen]);
   expect(done).toHaveBeenLastCalledWith("saved", 2);
 });

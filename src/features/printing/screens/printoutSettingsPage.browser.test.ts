@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { constDyn } from "../../../fennic/dynamic.ts";
 import { RestaurantId } from "../../../model/ids.ts";
 import { defaultOrderFormat } from "../../../model/printing/orderFormat.ts";
@@ -51,7 +51,7 @@ test("what is removed comes back on top, as it was; dishes and time stay", async
   expect(displayed().slice(0, 2)).toEqual(["Order ID", "Order placement date and time"]);
   expect(document.querySelector(".printout-entry__controls")).toBeNull();
   saveButton().click();
-  await vi.waitFor(() => expect(done).toEqual(["editprintoutsettings_save", "exit"]));
+  await expect.poll(() => done).toEqual(["editprintoutsettings_save", "exit"]);
   const { sections } = stored.read()!.orderFormat!;
   expect(sections[0]).toEqual({ tag: "OrderId", separatorOnTop: false, textStyle: { bold: true, size: "Small" } });
   expect(sections).toHaveLength(23);
@@ -80,11 +80,11 @@ test("two sections of one kind are edited apart; what changes in the printer mea
 
   failures.push("Offline");
   saveButton().click();
-  await vi.waitFor(() => expect(done).toEqual(["editprintoutsettings_save", "Offline"]));
+  await expect.poll(() => done).toEqual(["editprintoutsettings_save", "Offline"]);
   stored.write({ ...printer, name: "Oven", orderFormat: undefined });
   expect(displayed()).toHaveLength(3);
   saveButton().click();
-  await vi.waitFor(() => expect(done.at(-1)).toBe("exit"));
+  await expect.poll(() => done.at(-1)).toBe("exit");
   const edited = { textStyle: { bold: false, size: "Large" }, showItemPrice: false, separatorOnTop: false };
   expect(stored.read()).toEqual({
     ...printer,

@@ -9,7 +9,7 @@ import { RestaurantId } from "../../../model/ids.ts";
 import type { PrintBackend } from "../../../model/printing/hostPrinters.ts";
 import type { PrinterForAccount } from "../../../model/printing/printer.ts";
 import { testPrinter } from "../../../model/printing/testPrinter.fixture.ts";
-import { build, dialogOpened, find, pressId, texts, withText } from "../../../ui/testPage.fixture.ts";
+import { build, dialogOpened, find, pressId, soon, texts, withText } from "../../../ui/testPage.fixture.ts";
 import { loadLegacyPrintSettings } from "../service/legacyPrintSettings.ts";
 import { legacyPrintingSection } from "./legacyPrintingSection.ts";
 import { managedPrintersSection } from "./managedPrintersSection.ts";
@@ -74,19 +74,19 @@ test("a Bluetooth printer is stored once it has answered", async () => {
   expect(rows().slice(1)).toEqual(["Printer"]);
   pressId("Settings.Print.changeBluetoothPrinter");
   const dialog = await dialogOpened();
-  const choose = () => vi.waitFor(() => find("#print-dialog a").click());
+  const choose = () => soon(() => find("#print-dialog a").click());
   await choose();
-  await vi.waitFor(() => expect(dialog.innerText).toContain("Out of reach"));
+  await expect.poll(() => dialog.innerText).toContain("Out of reach");
   expect(settings.selectedBluetoothPrinter.read()).toBeUndefined();
   await choose();
-  await vi.waitFor(() => expect(settings.selectedBluetoothPrinter.read()).toEqual(ticket));
+  await expect.poll(() => settings.selectedBluetoothPrinter.read()).toEqual(ticket);
   expect(rows()).toContain("Automatic printout");
 
   pressId("Settings.Print.editNumberOfCopies");
   await dialogOpened();
   find("#number-of-copies-2").click();
   expect(settings.numCopies.read()).toBe(3);
-  await vi.waitFor(() => expect(document.querySelector(".mdc-dialog")).toBeNull());
+  await expect.poll(() => document.querySelector(".mdc-dialog")).toBeNull();
 });
 
 test("what fails on the way to a Bluetooth printer is tried again in its place", async () => {
@@ -100,10 +100,10 @@ test("what fails on the way to a Bluetooth printer is tried again in its place",
   pressId("Settings.Print.changeBluetoothPrinter");
   await dialogOpened();
   for (const problem of ["Switched off", "Not allowed"]) {
-    await vi.waitFor(() => expect(texts("#print-dialog .alert")).toEqual([problem]));
+    await expect.poll(() => texts("#print-dialog .alert")).toEqual([problem]);
     pressId("BluetoothDialog.tryAgain");
   }
-  await vi.waitFor(() => expect(texts("#print-dialog a")).toEqual(["Ticket printer"]));
+  await expect.poll(() => texts("#print-dialog a")).toEqual(["Ticket printer"]);
 });
 
 const served = RestaurantId(1);

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { TZLabel } from "../../../core/localDateTime.ts";
 import { additiveSum, moneyFromNumber } from "../../../core/money.ts";
@@ -16,6 +16,7 @@ import {
   lines,
   noDialog,
   pressId,
+  soon,
   texts,
 } from "../../../ui/testPage.fixture.ts";
 import { minutesFromNoon, noon } from "../../delivery/deliveries.fixture.ts";
@@ -95,9 +96,7 @@ test("the account shows who owes what, its entries and what each is made of", as
     entry(0, -30, cashOnTrip, { createdAt: minutesFromNoon(-24 * 60) }),
     entry(1, 12.5, undefined, { note }),
   ]);
-  await vi.waitFor(() =>
-    expect(rows(".card")).toEqual(["Driver owes the restaurant | 17,50 zł | Last salary at 04.03.2025"]),
-  );
+  await expect.poll(() => rows(".card")).toEqual(["Driver owes the restaurant | 17,50 zł | Last salary at 04.03.2025"]);
   expect(texts(".mdc-toolbar__title")).toEqual(["Jan Maria Kowalski"]);
   expect(texts(".section-header")).toEqual(["05.03.2025", "04.03.2025"]);
   expect(rows(".list__item")).toEqual(["Expense | Zebra | 12,50 zł", "Cash on delivery payments | Trip 4 | -30,00 zł"]);
@@ -115,12 +114,12 @@ test("the account shows who owes what, its entries and what each is made of", as
 
 test("a billing agent settles what the driver owes, once", async () => {
   const { heard, replace, sent } = open(true, [entry(0, -30.05)]);
-  await vi.waitFor(() => pressId("DriverSettlements.add"));
+  await soon(() => pressId("DriverSettlements.add"));
   await dialogOpened();
   expect(byId("SelectDialog.submit")).toBeDisabled();
   find(`${dialog} li:last-child input`).click();
   pressId("SelectDialog.submit");
-  await vi.waitFor(() => expect(texts(`${dialog} p`)).toEqual(["Kierowca ma wpłacić 30,05 zł"]));
+  await expect.poll(() => texts(`${dialog} p`)).toEqual(["Kierowca ma wpłacić 30,05 zł"]);
   pressId("NewTransactionDialog.submit");
   expect(texts(`${dialog} .mdc-text-field-helper-text`)).toEqual(["Provide correct amount"]);
   await userEvent.fill(find(`${dialog} [data-field-id='NewTransactionDialog.amount'] input`), "30,05");
@@ -128,7 +127,7 @@ test("a billing agent settles what the driver owes, once", async () => {
   const unchanged = heard.length;
   replace(lost);
   pressId("NewTransactionDialog.submit");
-  await vi.waitFor(() => expect(heard.at(-1)).toEqual(["networkError", "offline"]));
+  await expect.poll(() => heard.at(-1)).toEqual(["networkError", "offline"]);
   expect(heard).toHaveLength(unchanged + 2); // nothing has been sent
   replace(undefined);
   pressId("NewTransactionDialog.submit");
@@ -146,26 +145,26 @@ test("a billing agent settles what the driver owes, once", async () => {
 
 test("a settlement is about what is owed now, though the page has been open since before the last trip", async () => {
   const { enterElsewhere, heard, sent } = open(true, [entry(0, 20)]);
-  await vi.waitFor(() => expect(rows(".card")[0]).toMatch(/^Restaurant owes the driver \| 20,00 zł/));
+  await expect.poll(() => rows(".card")[0]).toMatch(/^Restaurant owes the driver \| 20,00 zł/);
   enterElsewhere(entry(1, -50.05, cashOnTrip));
   pressId("DriverSettlements.add");
-  await vi.waitFor(() => expect(rows(".card")[0]).toMatch(/^Driver owes the restaurant \| 30,05 zł/));
+  await expect.poll(() => rows(".card")[0]).toMatch(/^Driver owes the restaurant \| 30,05 zł/);
   await dialogOpened();
   find(`${dialog} li:last-child input`).click();
   pressId("SelectDialog.submit");
-  await vi.waitFor(() => expect(texts(`${dialog} p`)).toEqual(["Kierowca ma wpłacić 30,05 zł"]));
+  await expect.poll(() => texts(`${dialog} p`)).toEqual(["Kierowca ma wpłacić 30,05 zł"]);
   const amount = () => find("[data-field-id='NewTransactionDialog.amount'] input") as HTMLInputElement;
   await userEvent.fill(amount(), "30,05");
 
   enterElsewhere(entry(2, 40));
   pressId("DriverSettlements.add");
-  await vi.waitFor(() => expect(texts("[role=dialog] p")).toEqual(["Do wypłaty kierowcy 9,95 zł"]));
+  await expect.poll(() => texts("[role=dialog] p")).toEqual(["Do wypłaty kierowcy 9,95 zł"]);
   expect(amount().value).toBe(""); // it was meant for the other sum
 
   await userEvent.fill(amount(), "9,95");
   enterElsewhere(entry(3, -9.95)); // a colleague has settled it
   pressId("NewTransactionDialog.submit");
-  await vi.waitFor(() => expect(texts("[role=dialog] p")).toEqual(["Kierowca ma wpłacić 0,00 zł"]));
+  await expect.poll(() => texts("[role=dialog] p")).toEqual(["Kierowca ma wpłacić 0,00 zł"]);
   expect([sent(), amount().value]).toEqual([undefined, ""]);
   expect(heard.at(-1)).toEqual(["networkError", expect.stringMatching("nothing has been entered")]);
 });
@@ -173,12 +172,12 @@ test("a settlement is about what is owed now, though the page has been open sinc
 /** Settles what the driver owes while his trip is still being finished. */
 async function settleDuringTrip() {
   const page = open(true, [entry(0, -20)]);
-  await vi.waitFor(() => expect(rows(".card")[0]).toMatch(/^Driver owes the restaurant \| 20,00 zł/));
+  await expect.poll(() => rows(".card")[0]).toMatch(/^Driver owes the restaurant \| 20,00 zł/);
   pressId("DriverSettlements.add");
   await dialogOpened();
   find(`${dialog} li:last-child input`).click();
   pressId("SelectDialog.submit");
-  await userEvent.fill(await vi.waitFor(() => find("[data-field-id='NewTransactionDialog.amount'] input")), "20");
+  await userEvent.fill(await soon(() => find("[data-field-id='NewTransactionDialog.amount'] input")), "20");
   let finish = (): void => {};
   void sendInTurn(page.deliveryStore, () => new Promise<void>((resolve) => (finish = resolve)));
   pressId("NewTransactionDialog.submit");
@@ -190,9 +189,7 @@ test("a driver isn't settled without the trip that is still being finished", asy
   const { enterElsewhere, finish, heard, sent } = await settleDuringTrip();
   enterElsewhere(entry(1, -50.05, cashOnTrip));
   finish();
-  await vi.waitFor(() =>
-    expect(heard.at(-1)).toEqual(["networkError", expect.stringMatching("nothing has been entered")]),
-  );
+  await expect.poll(() => heard.at(-1)).toEqual(["networkError", expect.stringMatching("nothing has been entered")]);
   expect(sent()).toBeUndefined();
 });
 
@@ -206,7 +203,7 @@ test("a settlement that waits for a trip is entered before somebody logs out", a
 
 test("everybody else enters expenses, for one of the reasons or another", async () => {
   const { heard, repeatCalls, replace, sent } = open(false, []);
-  await vi.waitFor(() => pressId("DriverSettlements.add"));
+  await soon(() => pressId("DriverSettlements.add"));
   await dialogOpened();
   const fill = (id: string, value: string) =>
     userEvent.fill(find(`${dialog} [data-field-id='NewTransactionDialog.${id}'] input`), value);
@@ -217,7 +214,7 @@ test("everybody else enters expenses, for one of the reasons or another", async 
   await fill("note", "Parking");
   replace(refused);
   pressId("NewTransactionDialog.submit");
-  await vi.waitFor(() => expect(heard.at(-1)![0]).toBe("networkError"));
+  await expect.poll(() => heard.at(-1)![0]).toBe("networkError");
   expect(document.querySelector(dialog)).not.toBeNull();
   replace(undefined);
   repeatCalls();
@@ -230,7 +227,7 @@ test("everybody else enters expenses, for one of the reasons or another", async 
 
 test("an account that can't be had says so", async () => {
   const { heard } = open(true, [], lost);
-  await vi.waitFor(() => expect(rows("main h2")).toEqual(["Error"]));
+  await expect.poll(() => rows("main h2")).toEqual(["Error"]);
   expect(heard.at(-1)).toEqual(["networkError", "offline"]);
 });
 

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { cartKeyOf } from "../../../../sim/orderLines.ts";
 import type { Wish } from "../../../../sim/orderLines.ts";
@@ -130,7 +130,7 @@ test("a free product is chosen in a dialog", async () => {
   find("[data-field-id='PromotionalItemInputDialog.FreeProductInputOptions.free-products-1'] input").click();
   pressId("Cart.submit");
   expect(inOneLine(text().innerText)).toBe("Free dip when you collect | Sos ostry");
-  await vi.waitFor(() => expect(dialog.isConnected).toBe(false));
+  await expect.poll(() => dialog.isConnected).toBe(false);
 });
 
 test("a coupon code is entered, refused and removed", async () => {

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { condition, customChoice, entities, parametricOf, zloty } from "../../../../sim/menuParts.ts";
 import {
   categories,
@@ -67,7 +67,7 @@ test("a dish is composed by touch, its sum in sight, and saved with quantity and
   buttonNamed("Salami", ".mdc-dialog").click();
   expect(ham.isConnected).toBe(true);
   pressId("EditModifierDialog.submit");
-  await vi.waitFor(() => expect(document.querySelector(".mdc-dialog")).toBeNull());
+  await expect.poll(() => document.querySelector(".mdc-dialog")).toBeNull();
   expect(lines(".select-multiple .chip")).toEqual([
     "Garlic dip (+3,00 zł) x1 cancel",
     "Mozzarella (+7,00 zł) x1 cancel",
@@ -141,7 +141,7 @@ test("a group without anything to choose says so", async () => {
   buttonNamed("Dips").click();
   expect((await dialogOpened()).innerText).toContain("All required modifiers are unavailable");
   document.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
-  await vi.waitFor(() => expect(lines(".mdc-select-helper-line")).toEqual(["Choose at least 1"]));
+  await expect.poll(() => lines(".mdc-select-helper-line")).toEqual(["Choose at least 1"]);
 });
 
 test("where one of a group is chosen, it replaces all that was", () => {
@@ -183,7 +183,7 @@ test("where the menu has lost what the dish needs, staff learn that it can't be 
   openCreator({ ...margherita, contents: { ...margherita.contents, customParameters: entities() } }, { menu });
   expect(total()).toBe("");
   add().parentElement!.click();
-  await vi.waitFor(() => expect(total()).toBe("Product can't be ordered"));
+  await expect.poll(total).toBe("Product can't be ordered");
 });
 
 test("a pizza can have two halves", () => {

@@ -277,12 +277,12 @@ test("of two who accept changes to one order at the same moment, the one whose c
     return { ok: true, value: { tag: "CheckoutSuccess", errors: [], result: place(request) } };
   });
   const answers = [ola.send(draftOf(1, 2), order, draftOf(1)), anna.send(draftOf(1, 3), order, draftOf(1))];
-  await vi.waitFor(() => expect(placePhoneOrder).toHaveBeenCalledTimes(3));
+  await expect.poll(() => placePhoneOrder).toHaveBeenCalledTimes(3);
   arrive();
   expect(await Promise.all(answers)).toEqual([2, 2]);
   await settled();
   await clock.pass(2000);
-  await vi.waitFor(() => expect(ola.told).toHaveBeenCalledOnce());
+  await expect.poll(() => ola.told).toHaveBeenCalledOnce();
   expect(anna.told).not.toHaveBeenCalled();
   await settled();
   const dishes = ola.printOrderChange.mock.calls.map(([change]) => [change.old.items.length, change.new.items.length]);
@@ -324,7 +324,7 @@ test("when a closed window's change arrives after another window's, the kitchen 
   const [, order] = first.orders.read();
   first.placePhoneOrder.mockReturnValueOnce(never());
   const lostWithItsWindow = first.send(draftOf(1, 2, 4), order, draftOf(1)).catch(() => {});
-  await vi.waitFor(() => expect(first.placePhoneOrder).toHaveBeenCalledTimes(2));
+  await expect.poll(() => first.placePhoneOrder).toHaveBeenCalledTimes(2);
   first.close();
   await lostWithItsWindow;
 
@@ -334,7 +334,7 @@ test("when a closed window's change arrives after another window's, the kitchen 
   await settled();
   first.place(first.placePhoneOrder.mock.calls[1]![0]);
   await second.clock.pass(2000);
-  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
+  await expect.poll(() => told).toHaveBeenCalledOnce();
   await settled();
   const dishes = first.printOrderChange.mock.calls.map(([{ new: now, old }]) => now.items.length - old.items.length);
   expect(dishes).toEqual([1, 1]);

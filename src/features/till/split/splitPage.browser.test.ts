@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { entityId } from "../../../../sim/menuParts.ts";
 import { lineOf } from "../../../../sim/orderLines.ts";
 import { pizzas } from "../../../../sim/sampleIds.ts";
@@ -17,7 +17,7 @@ import type { ItemInfo } from "../../../model/orders/item.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
-import { buildPage, byId, dialogOpened, find, lines, pressId, wait } from "../../../ui/testPage.fixture.ts";
+import { buildPage, byId, dialogOpened, find, lines, pressId, soon, wait } from "../../../ui/testPage.fixture.ts";
 import { dishKey, usualMenu } from "../../cart/cart.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { ordered } from "./split.fixture.ts";
@@ -119,18 +119,15 @@ const cards = (): readonly string[] => lines(".split-receipt");
 const splitButton = (): HTMLElement => byId("Order.splitOrder");
 const split = (): void => splitButton().click();
 async function moveTea(): Promise<void> {
-  await vi.waitFor(() => pressId("SourceOrder.1"));
+  await soon(() => pressId("SourceOrder.1"));
   pressId("Move.DestinationOrder.0");
 }
 
 test("the bill is divided by touch, down to single pieces, and the parts add up to the whole", async () => {
   const { done, requests } = open(draftOf(ordered("Soup", 3), ordered("Tea", 2, "hot")));
-  await vi.waitFor(() =>
-    expect(cards()).toEqual([
-      "Receipt Soup 3 pcs. 12,00 zł Tea 2 pcs. 6,00 zł Total 18,00 zł",
-      "Receipt Total 0,00 zł",
-    ]),
-  );
+  await expect
+    .poll(cards)
+    .toEqual(["Receipt Soup 3 pcs. 12,00 zł Tea 2 pcs. 6,00 zł Total 18,00 zł", "Receipt Total 0,00 zł"]);
   byId("SourceOrder.0").querySelector("button")!.click();
   expect(byId("SourceOrder.0").querySelector("input")!.checked).toBe(false);
   pressId("SourceOrder.0.1");
@@ -150,7 +147,7 @@ test("the bill is divided by touch, down to single pieces, and the parts add up 
   pressId("Order.addSubOrder");
   split();
   expect(splitButton()).toHaveProperty("disabled", true);
-  await vi.waitFor(() => expect(done).toEqual(["left for 7"]));
+  await expect.poll(() => done).toEqual(["left for 7"]);
 
   const [request] = requests;
   expect(request).toMatchObject({ orderId: 5, restaurantId: 2, userNote: "Window" });
@@ -185,11 +182,11 @@ test("a receipt without dishes, on either side, or a refusal leaves everything a
   );
   const told = async (text: string): Promise<void> => {
     split();
-    await vi.waitFor(() => expect(done).toEqual([text]));
+    await expect.poll(() => done).toEqual([text]);
     expect(splitButton()).toHaveProperty("disabled", false);
     done.length = 0;
   };
-  await vi.waitFor(() => byId("SourceOrder.1"));
+  await soon(() => byId("SourceOrder.1"));
   await told("Add at least one non empty target order");
   await moveTea();
   await told("Tips are not allowed, Invalid email address");
@@ -208,7 +205,7 @@ test("a split whose answer got lost isn't made again", async () => {
   });
   await moveTea();
   split();
-  await vi.waitFor(() => expect(done).toEqual(["left for 7"]));
+  await expect.poll(() => done).toEqual(["left for 7"]);
   expect(requests).toHaveLength(1);
 });
 
@@ -218,7 +215,7 @@ test("staff are told of each receipt that is there twice, since the browser has 
     splitOff(request);
     return success;
   });
-  await vi.waitFor(() => byId("SourceOrder.0").querySelector("button")!.click());
+  await soon(() => byId("SourceOrder.0").querySelector("button")!.click());
   pressId("Order.addSubOrder");
   for (const receipt of [0, 1]) {
     pressId("SourceOrder.0.1");
@@ -226,7 +223,7 @@ test("staff are told of each receipt that is there twice, since the browser has 
     if (receipt === 0) byId("SourceOrder.0").querySelector("button")!.click();
   }
   split();
-  await vi.waitFor(() => expect(done).toHaveLength(3));
+  await expect.poll(() => done).toHaveLength(3);
   const told = (number: number) => expect.objectContaining({ title: expect.stringContaining(`${order.id + number}`) });
   expect(done).toEqual(expect.arrayContaining(["left for 7", told(1), told(2)]));
 });
@@ -244,12 +241,12 @@ test("staff are told of a receipt from a failed attempt that has arrived only wi
   });
   await moveTea();
   split();
-  await vi.waitFor(() => expect(done).toEqual(["Offline"]));
+  await expect.poll(() => done).toEqual(["Offline"]);
   byId("SourceOrder.0").querySelector("button")!.click();
   pressId("SourceOrder.0.1");
   pressId("Move.DestinationOrder.0");
   split();
-  await vi.waitFor(() => expect(done).toHaveLength(3));
+  await expect.poll(() => done).toHaveLength(3);
   const told = expect.objectContaining({ title: expect.stringContaining(`${order.id + 1}`) });
   expect(done).toEqual(expect.arrayContaining(["left for 7", told]));
 });
@@ -260,11 +257,11 @@ test("what a colleague has added to the order meanwhile isn't lost", async () =>
   held.draft = draftOf(ordered("Cake"), ordered("Soup"), ordered("Tea"));
   split();
   const told = "Somebody has changed this order. Divide it again.";
-  await vi.waitFor(() => expect(done).toEqual([told]));
+  await expect.poll(() => done).toEqual([told]);
   expect(cards()[0]).toBe("Receipt Cake 1 pcs. 4,00 zł Soup 1 pcs. 4,00 zł Tea 1 pcs. 3,00 zł Total 11,00 zł");
   await moveTea();
   split();
-  await vi.waitFor(() => expect(done).toEqual([told, "left for 7"]));
+  await expect.poll(() => done).toEqual([told, "left for 7"]);
   expect(requests[0]!.source.items).toHaveLength(2);
 });
 
@@ -273,7 +270,7 @@ test("the note that a colleague has written meanwhile is on every receipt", asyn
   await moveTea();
   held.draft = withDraftItem(held.draft!, "userNote", "No nuts");
   split();
-  await vi.waitFor(() => expect(done).toEqual(["left for 7"]));
+  await expect.poll(() => done).toEqual(["left for 7"]);
   const { destination, source, userNote } = requests[0]!;
   const notes = [source, ...destination].map(({ draft }) => readDraftItem(draft, "userNote"));
   expect([userNote, ...notes]).toEqual(["No nuts", "No nuts", "No nuts"]);
@@ -290,12 +287,12 @@ test("guests don't get receipts over another sum than their bill before staff ha
   split();
   expect((await dialogOpened()).innerText).toContain("The receipts come to 7,00 zł in all, and the order to 6,00 zł");
   pressId("Order.splitOtherSum.cancel");
-  await vi.waitFor(() => expect(document.querySelector(".mdc-dialog")).toBeNull());
+  await expect.poll(() => document.querySelector(".mdc-dialog")).toBeNull();
   expect([splitButton().hasAttribute("disabled"), requests]).toEqual([false, []]);
   split();
   await dialogOpened();
   pressId("Order.splitOtherSum.accept");
-  await vi.waitFor(() => expect(done).toEqual(["left for 7"]));
+  await expect.poll(() => done).toEqual(["left for 7"]);
 });
 
 test("a dish that has left the menu is on its receipt as it was ordered, also where the menu comes late", async () => {
@@ -312,14 +309,14 @@ test("a dish that has left the menu is on its receipt as it was ordered, also wh
   await moveTea();
   expect(cards()[1]).toBe("Receipt Salami 1 pcs. 30,00 zł Total 30,00 zł");
   split();
-  await vi.waitFor(() => expect(done).toEqual(["left for 7"]));
+  await expect.poll(() => done).toEqual(["left for 7"]);
   const typedIn = { name: "Salami", price: moneyFromNumber(30), vatRate: undefined };
   expect(requests[0]!.destination[0].items[0]!.productKey).toEqual({ tag: "CustomProduct", contents: typedIn });
 });
 
 test("where the till has kept nothing, the order can only be left", async () => {
   const { done, requests } = open(undefined);
-  await vi.waitFor(() => expect(cards()).toHaveLength(2));
+  await expect.poll(cards).toHaveLength(2);
   split();
   expect(splitButton()).toHaveProperty("disabled", true);
   pressId("Order.splitCancel");
@@ -332,7 +329,7 @@ test.each([
 ] as const)("when its %s can't be loaded the page says so, and tries again", async (_, call) => {
   const failures: Partial<Record<typeof call, string>> = { [call]: "Offline" };
   open(draftOf(ordered("Soup"), ordered("Tea")), undefined, failures);
-  await vi.waitFor(() => expect(find("main h2").innerText).toBe("Data loading failed."));
+  await expect.poll(() => find("main h2").innerText).toBe("Data loading failed.");
   expect(splitButton()).toHaveProperty("disabled", true);
   delete failures[call];
   find("main button").click();
@@ -343,7 +340,7 @@ test.each([
 test("what has been billed before isn't divided, whatever address leads there", async () => {
   const { receiptInfo } = unsafeDecode(OrderInfo, wholeOrder);
   open(draftOf(ordered("Soup"), ordered("Tea")), undefined, {}, { receiptInfo });
-  await vi.waitFor(() => expect(find("main h2").innerText).toBe("Cannot edit order"));
+  await expect.poll(() => find("main h2").innerText).toBe("Cannot edit order");
   expect(cards()).toEqual([]);
 });
 
@@ -360,6 +357,6 @@ test("what a colleague has billed meanwhile isn't divided any more", async () =>
   live.write(order);
   stored.write({ ...order, receiptInfo }); // the live data lag behind
   split();
-  await vi.waitFor(() => expect(done).toEqual([told, told, told]));
+  await expect.poll(() => done).toEqual([told, told, told]);
   expect(requests).toEqual([]);
 });

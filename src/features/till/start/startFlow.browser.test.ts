@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { dishes, drinks, sampleRestaurantId } from "../../../../sim/sampleIds.ts";
 import { handClock } from "../../../core/handClock.fixture.ts";
@@ -34,6 +34,7 @@ import {
   noDialog,
   press,
   pressId,
+  soon,
   texts,
 } from "../../../ui/testPage.fixture.ts";
 import { dishKey, usualMenu } from "../../cart/cart.fixture.ts";
@@ -202,13 +203,13 @@ test("after a time that the restaurant refuses, staff choose another", async () 
   const { done } = open(takeaway);
   pressId("NewOrder.accept");
   await pick("specific");
-  await vi.waitFor(() => expect(done).toEqual(["CheckoutFailure"]));
+  await expect.poll(() => done).toEqual(["CheckoutFailure"]);
   expect((await dialogOpened()).innerText).toContain("Order outside");
   pressId("DiagnosticsDialog.close");
   await noDialog();
   pressId("NewOrder.accept");
   await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual(["CheckoutFailure", "CheckoutSuccess", "order 8"]));
+  await expect.poll(() => done).toEqual(["CheckoutFailure", "CheckoutSuccess", "order 8"]);
 });
 
 test("an order goes its way though a message opens while it is checked", async () => {
@@ -220,8 +221,8 @@ test("an order goes its way though a message opens while it is checked", async (
   tell(simpleMessage({ title: undefined, message: "A ticket didn't come out" }));
   await dialogOpened();
   answer();
-  await vi.waitFor(() => press(".fulfillment-time-dialog__section [role=button]"));
-  await vi.waitFor(() => expect(done).toEqual(["CheckoutSuccess", "order 8"]));
+  await soon(() => press(".fulfillment-time-dialog__section [role=button]"));
+  await expect.poll(() => done).toEqual(["CheckoutSuccess", "order 8"]);
 });
 
 test("whose account has become a shared one since the program started is asked for a PIN", async () => {
@@ -229,8 +230,8 @@ test("whose account has become a shared one since the program started is asked f
   held.wantsPin = true;
   pressId("NewOrder.accept");
   await pick("asap");
-  await userEvent.fill(await vi.waitFor(() => inputOf("PinDialog.pin")), "042");
-  await vi.waitFor(() => expect(done).toEqual(["CheckoutSuccess", "order 8"]));
+  await userEvent.fill(await soon(() => inputOf("PinDialog.pin")), "042");
+  await expect.poll(() => done).toEqual(["CheckoutSuccess", "order 8"]);
 });
 
 const noAnswer: unknown = expect.stringContaining("No answer");
@@ -246,7 +247,7 @@ test.each([
   held.losesAnswers = true;
   pressId("NewOrder.accept");
   await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual(["new"]));
+  await expect.poll(() => done).toEqual(["new"]);
   if (isLeft) leave();
   else await clock.pass(2999);
   if (isThere) allOrders.write([{ ...unbilled, restaurantId: sampleRestaurantId }]);
@@ -260,18 +261,18 @@ test.each([
   ["what was added to a placed one", change],
 ])("%s goes out by itself once the network is back, also for those who have gone on", async (_, mode) => {
   const { clock, done, held, leave, userStorage } = open(mode);
-  await vi.waitFor(() => byId("NewOrder.accept"));
+  await soon(() => byId("NewOrder.accept"));
   const { draft } = held;
   held.losesAnswers = true;
   pressId("NewOrder.accept");
   await choose("asap");
-  await vi.waitFor(() => expect(done).toHaveLength(1));
+  await expect.poll(() => done).toHaveLength(1);
   held.draft = draft; // it hasn't arrived
   leave();
   expect(userStorage.getRawItem(userItems[mode === change ? "editedOrder" : "draftOrder"].key)).toBe(undefined);
   held.losesAnswers = false;
   await clock.pass(3000);
-  await vi.waitFor(() => expect(done.slice(1)).toEqual([beingSent, notYet, "CheckoutSuccess"]));
+  await expect.poll(() => done.slice(1)).toEqual([beingSent, notYet, "CheckoutSuccess"]);
 });
 
 test("who leaves an order before they are asked for its time reads that it hasn't been sent", async () => {
@@ -281,7 +282,7 @@ test("who leaves an order before they are asked for its time reads that it hasn'
   leave();
   expect(messages).toMatchObject([{ title: "512100201", message: "The order hasn't been sent." }]);
   messages[0]!.closed!();
-  await vi.waitFor(() => expect(done).toEqual(["back to it"]));
+  await expect.poll(() => done).toEqual(["back to it"]);
 });
 
 test("an order that can't be sent comes back to the till; the next guest's dishes wait meanwhile", async () => {
@@ -301,12 +302,12 @@ test("an order that can't be sent comes back to the till; the next guest's dishe
   expect(messages).toMatchObject([{ title: "Table 4, 512100201", message: "The order hasn't been sent." }]);
   next.leave();
   messages[0]!.closed!();
-  await vi.waitFor(() => expect(done.at(-1)).toBe("back to it"));
+  await expect.poll(() => done.at(-1)).toBe("back to it");
   const again = open(at(4), { outbox, storage });
   expect(dishNames()).toEqual(["Tiramisu"]);
   held.losesAnswers = false;
   pressId("NewOrder.accept");
-  await vi.waitFor(() => expect(again.done).toEqual(["order 8"]));
+  await expect.poll(() => again.done).toEqual(["order 8"]);
   again.leave();
   open(at(5), { outbox, storage });
   expect([chosen.length, dishNames()]).toEqual([1, chosen]);
@@ -314,40 +315,40 @@ test("an order that can't be sent comes back to the till; the next guest's dishe
 
 test("what a colleague changes while staff are asked for the time isn't undone", async () => {
   const { done, held } = open(change);
-  await vi.waitFor(() => pressId("NewOrder.accept"));
+  await soon(() => pressId("NewOrder.accept"));
   await dialogOpened();
   held.draft = withDraftItem(held.draft, "userNote", "No sugar");
   await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual([expect.stringContaining("Somebody has changed this order")]));
-  await vi.waitFor(() => expect(find("textarea")).toHaveProperty("value", "No sugar"));
+  await expect.poll(() => done).toEqual([expect.stringContaining("Somebody has changed this order")]);
+  await expect.poll(() => find("textarea")).toHaveProperty("value", "No sugar");
   pressId("NewOrder.accept");
   await choose("asap");
-  await vi.waitFor(() => expect(done.slice(1)).toEqual(["CheckoutSuccess", "order 8"]));
+  await expect.poll(() => done.slice(1)).toEqual(["CheckoutSuccess", "order 8"]);
 });
 
 test("who adds to an order that a colleague has finished meanwhile reads so, and may accept it all the same", async () => {
   const { done, live } = open(change);
-  await vi.waitFor(() => pressId("NewOrder.accept"));
+  await soon(() => pressId("NewOrder.accept"));
   await dialogOpened();
   live.write({ ...unbilled, lifecycle: "Archived" });
   await choose("asap");
   const told: unknown = expect.stringContaining("Somebody has finished this order");
-  await vi.waitFor(() => expect(done).toEqual([told]));
-  await vi.waitFor(() => pressId("NewOrder.accept"));
+  await expect.poll(() => done).toEqual([told]);
+  await soon(() => pressId("NewOrder.accept"));
   await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual([told, "CheckoutSuccess", "order 8"]));
+  await expect.poll(() => done).toEqual([told, "CheckoutSuccess", "order 8"]);
 });
 
 test("an invoice that a colleague has issued meanwhile changes too; after a receipt nothing does", async () => {
   const { done, live } = open(change);
-  const accept = await vi.waitFor(() => byId("NewOrder.accept"));
+  const accept = await soon(() => byId("NewOrder.accept"));
   accept.click();
   await dialogOpened();
   const { invoiceInfo, receiptInfo } = testOrder(8);
   live.write({ ...unbilled, invoiceInfo });
   await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual([expect.stringContaining("Somebody has changed this order")]));
-  await vi.waitFor(() => expect(byId("NewOrder.accept")).not.toBe(accept));
+  await expect.poll(() => done).toEqual([expect.stringContaining("Somebody has changed this order")]);
+  await expect.poll(() => byId("NewOrder.accept")).not.toBe(accept);
   live.write({ ...unbilled, receiptInfo });
   pressId("NewOrder.accept");
   expect(done.at(-1)).toBe("Cannot edit order");
@@ -358,7 +359,7 @@ test.each([
   ["cancelled", { invalidation: decided.invalidation }, "The order has already been cancelled."],
 ])("an order that was %s before isn't opened, whatever address leads there", async (_, changes, problem) => {
   open(change, { order: { ...unbilled, ...changes } });
-  await vi.waitFor(() => expect(texts("h2")).toEqual([problem]));
+  await expect.poll(() => texts("h2")).toEqual([problem]);
 });
 
 const dishNames = () => lines(".swipeable__view:not([inert]) .cart-line__name");
@@ -369,13 +370,13 @@ const tableMode = (number: number) => ({
 
 test("what was added to an order that is billed at that moment stays to be seen", async () => {
   const { done, held } = open(change);
-  await vi.waitFor(() => press(".tilesmenu__products .tilesgrid__tile"));
+  await soon(() => press(".tilesmenu__products .tilesgrid__tile"));
   const chosen = dishNames();
   pressId("NewOrder.accept");
   await dialogOpened();
   held.stored = { ...unbilled, receiptInfo: testOrder(8).receiptInfo };
   await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual(["Cannot edit order"]));
+  await expect.poll(() => done).toEqual(["Cannot edit order"]);
   expect(dishNames()).toEqual(chosen);
 });
 
@@ -401,13 +402,13 @@ test("who accepts by the keyboard is led to what is missing, and on to the next 
   open({ ...takeaway, fulfillmentMethod: "Delivery" }, { phone: undefined });
   byId("NewOrder.accept").focus();
   pressId("NewOrder.accept");
-  await vi.waitFor(() => expect(document.activeElement).toBe(inputOf("NewOrder.customer.phone")));
+  await expect.poll(() => document.activeElement).toBe(inputOf("NewOrder.customer.phone"));
   pressId("NewOrder.accept");
   const dialog = await dialogOpened();
   expect([...dialog.querySelectorAll<HTMLElement>("*")].filter(({ tabIndex }) => tabIndex > 0)).toEqual([]);
   pressId("DiagnosticsDialog.close");
   await noDialog();
-  await vi.waitFor(() => expect(document.activeElement).toBe(inputOf("NewOrder.customer.phone")));
+  await expect.poll(() => document.activeElement).toBe(inputOf("NewOrder.customer.phone"));
 });
 
 test("dishes that were entered for one table come along to another only if staff want them to", async () => {
@@ -439,34 +440,34 @@ test("dishes that were entered for one table come along to another only if staff
 test("what has been added to a placed order is still there once another table is chosen for it", async () => {
   const order = { orderId: OrderId(8), restaurantId: sampleRestaurantId };
   const { leave, userStorage: storage } = open({ tag: "InitEditDineInOrder", ...order, ...tableMode(4) });
-  await vi.waitFor(() => press(".tilesmenu__products .tilesgrid__tile"));
+  await soon(() => press(".tilesmenu__products .tilesgrid__tile"));
   const chosen = dishNames();
   expect(chosen).toHaveLength(2);
   pressId("NewOrder.selectServingPoint");
   leave();
   const { leave: thinkBetter } = open({ tag: "InitEditDineInOrder", ...order, ...tableMode(6) }, { storage });
-  await vi.waitFor(() => expect(dishNames()).toEqual(chosen));
+  await expect.poll(dishNames).toEqual(chosen);
   thinkBetter();
   open({ tag: "InitEditOrder", ...order }, { storage });
-  await vi.waitFor(() => expect(dishNames()).toEqual(["Tiramisu"]));
+  await expect.poll(dishNames).toEqual(["Tiramisu"]);
 });
 
 test("what has been added to a placed order is still there for those whom a banner has led away", async () => {
   const ledAway = newRootEvent<void>();
   const { leave, userStorage: storage } = open(change, { info: { ledAway: ledAway.event } });
-  await vi.waitFor(() => press(".tilesmenu__products .tilesgrid__tile"));
+  await soon(() => press(".tilesmenu__products .tilesgrid__tile"));
   const chosen = dishNames();
   ledAway.fire();
   leave();
   const { leave: leaveAgain } = open(change, { storage });
-  await vi.waitFor(() => expect(dishNames()).toEqual(chosen));
+  await expect.poll(dishNames).toEqual(chosen);
   leaveAgain();
 });
 
 test("what was accepted before a banner led away isn't there to be accepted again", async () => {
   const ledAway = newRootEvent<void>();
   const { done, held, leave, userStorage: storage } = open(change, { info: { ledAway: ledAway.event } });
-  await vi.waitFor(() => press(".tilesmenu__products .tilesgrid__tile"));
+  await soon(() => press(".tilesmenu__products .tilesgrid__tile"));
   let answer = (): void => {};
   held.answered = new Promise((resolve) => (answer = resolve));
   pressId("NewOrder.accept");
@@ -474,8 +475,8 @@ test("what was accepted before a banner led away isn't there to be accepted agai
   ledAway.fire();
   leave();
   answer();
-  await vi.waitFor(() => expect(done).toEqual([beingSent, "CheckoutSuccess"]));
-  await vi.waitFor(() => expect(storage.getRawItem(userItems.editedOrder.key)).toBe(undefined));
+  await expect.poll(() => done).toEqual([beingSent, "CheckoutSuccess"]);
+  await expect.poll(() => storage.getRawItem(userItems.editedOrder.key)).toBe(undefined);
 });
 
 test("an order that was accepted at another table than its dishes were entered for leaves nothing in the till", async () => {
@@ -486,7 +487,7 @@ test("an order that was accepted at another table than its dishes were entered f
   await noDialog();
   pressId("NewOrder.accept");
   leave();
-  await vi.waitFor(() => expect(done).toEqual([beingSent, "CheckoutSuccess"]));
+  await expect.poll(() => done).toEqual([beingSent, "CheckoutSuccess"]);
   expect(userStorage.getRawItem(userItems.draftOrder.key)).toBe(undefined);
 });
 
@@ -497,13 +498,13 @@ test("staff read that a dish of a placed order has left the menu before they acc
   const { done, menus } = open(change, { order });
   const products = new Map([...catalogue.products].filter(([id]) => id !== dishes.tiramisu));
   menus.write(new Map([[sampleRestaurantId, { ...usualMenu, catalogue: { ...catalogue, products } }]]));
-  await vi.waitFor(() => pressId("NewOrder.accept"));
+  await soon(() => pressId("NewOrder.accept"));
   const dialog = await dialogOpened();
   expect(dialog.innerText).toMatch(/Tiramisu.*: The menu has changed/);
   dialog.querySelector<HTMLElement>("[type=submit]")!.click();
-  await vi.waitFor(() => expect(dialog.isConnected).toBe(false));
+  await expect.poll(() => dialog.isConnected).toBe(false);
   await choose("asap");
-  await vi.waitFor(() => expect(done).toEqual(["CheckoutSuccess", "order 8"]));
+  await expect.poll(() => done).toEqual(["CheckoutSuccess", "order 8"]);
 });
 
 test("the time that a customer was promised holds when their order is changed, unless staff want another", async () => {
@@ -511,12 +512,12 @@ test("the time that a customer was promised holds when their order is changed, u
   const confirmation = { ...decided.confirmation!, status };
   const order: OrderInfo = { ...unbilled, confirmation, fulfillmentMethod: { tag: "Takeaway", pickupCode: undefined } };
   const { done, leave } = open(change, { order });
-  await vi.waitFor(() => expect(lines(".delivery-zone")).toEqual(["Order delivery time: 13:20 Change"]));
+  await expect.poll(() => lines(".delivery-zone")).toEqual(["Order delivery time: 13:20 Change"]);
   pressId("NewOrder.accept");
-  await vi.waitFor(() => expect(done).toEqual(["CheckoutSuccess", "order 8"]));
+  await expect.poll(() => done).toEqual(["CheckoutSuccess", "order 8"]);
   leave();
   const { clock, menus } = open(change, { order });
-  await vi.waitFor(() => pressId("NewOrder.changeTime"));
+  await soon(() => pressId("NewOrder.changeTime"));
   menus.write(new Map([[sampleRestaurantId, { ...usualMenu, promotions: new SortedMap(PromotionId) }]]));
   await clock.pass(1000); // the screen is built anew
   pressId("NewOrder.accept");

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { unsafeDecode } from "../../../core/schema.ts";
 import { SortedMap } from "../../../core/sortedMap.ts";
@@ -112,7 +112,7 @@ test("the keyboard reaches and uses the tables", async () => {
 
 test("an area is fitted to the screen until somebody zooms it", async () => {
   const { storage } = open();
-  await vi.waitFor(() => expect(storage.getRawItem("servingLocationsZoom")).toBeDefined());
+  await expect.poll(() => storage.getRawItem("servingLocationsZoom")).toBeDefined();
   const scene = find("#zoomable-scene");
   const fitted = scene.offsetWidth / 261;
   expect(zoomOf("1", 80)).toBeCloseTo(fitted, 1);
@@ -137,7 +137,7 @@ test("banners, which will go again, make no table smaller", async () => {
   async function openWith(upgradeAvailable: boolean) {
     const upgradeStore = { ...emptyGlobalInfo.upgradeStore, upgradeAvailable: constDyn(upgradeAvailable) };
     const { leave, storage } = open({ areas: [tall], globalInfo: { upgradeStore } });
-    await vi.waitFor(() => expect(storage.getRawItem("servingLocationsZoom")).toBeDefined());
+    await expect.poll(() => storage.getRawItem("servingLocationsZoom")).toBeDefined();
     const seen = { banners: document.querySelectorAll(".banner").length, width: table("1").offsetWidth };
     leave();
     return seen;
