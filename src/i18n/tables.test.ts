@@ -16,7 +16,7 @@ const newer = `spoken.* views.settings.printing.banner.* views.splitOrder.otherS
   views.delivery.{deliveryJobDetails,tripDetails}.missing views.delivery.deliveryJobDetails.enteredTwice views.delivery.settlements.{balanceChanged,checkEntries}
   views.incomingOrderDetails.paymentChanged
   views.delivery.unsentChanges views.delivery.tripDetails.{driverChanged,othersTrip} views.delivery.trips.takenMeanwhile
-  views.newOrder.{backToIt,beingSent,changeUndone,discardChanges,discardChangesConfirmation,dishOffMenu,dishesOffMenu,noAnswer,notSent,notSentYet,orderFinished,placedTwice} views.newOrder.enteredFor.*`;
+  views.newOrder.{backToIt,beingSent,changeUndone,discardChanges,discardChangesConfirmation,dishOffMenu,dishesOffMenu,noAnswer,notSent,notSentYet,orderFinished,ordersStay,perhapsSent,placedTwice} views.newOrder.enteredFor.*`;
 
 const lackedByMost = `${newer}
   errorReport.problemReadingLogs generic.hide networkConnectionSnackbar.connectionRestored

@@ -8,7 +8,8 @@ import { onDomClickRun, withClass } from "../../fennic/dom/props.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
 import type { Dynamic } from "../../fennic/dynamic.ts";
 import { newRef } from "../../fennic/ref.ts";
-import { translateText } from "../../i18n/texts.ts";
+import { translateText, translateWith } from "../../i18n/texts.ts";
+import { isUnplaced } from "../../model/checkout/outgoingOrder.ts";
 import {
   AutoTripsMode,
   autoTripsModeChoices,
@@ -50,6 +51,7 @@ type OfSession =
   | "mEnableAutostart"
   | "networkError"
   | "openMessageBox"
+  | "outbox"
   | "staffInfo"
   | "trackEvent";
 export interface SettingsEnv extends Pick<Session, OfSession> {
@@ -97,18 +99,23 @@ function settingsState(env: SettingsEnv): SettingsState {
 }
 
 /** Made with the screen; the returned function asks whether to log out. */
-function logoutConfirmDialog(logout: () => void): () => void {
+function logoutConfirmDialog({ logout, outbox }: Pick<Session, "logout" | "outbox">): () => void {
   const ask = confirmDialog();
-  return () =>
+  return () => {
+    const orders = [...outbox.orders.read().values()].filter(isUnplaced).map(({ label }) => label);
     ask({
       header: translateText("views.settings.logoutDialog.areYouSure"),
+      content:
+        orders.length > 0 ? translateWith("views.newOrder.ordersStay", { orders: orders.join("; ") }) : undefined,
       accept: translateText("views.settings.logoutDialog.logout"),
       testId: "ConfirmLogoutDialog",
       yes: logout,
     });
+  };
 }
 
-function accountSection({ staffInfo, backend, logout }: SettingsEnv): void {
+function accountSection(env: SettingsEnv): void {
+  const { backend, staffInfo } = env;
   const { fullName, email, phone, isSharedAccount } = staffInfo;
   settingsSection(translateText("views.settings.section.account"), () => {
     settingsListItem({ title: fullName, secondary: [email, phone].filter(Boolean).join(", ") });
@@ -129,7 +136,7 @@ function accountSection({ staffInfo, backend, logout }: SettingsEnv): void {
       id: "logout",
       title: translateText("views.settings.logout"),
       secondary: translateText("views.settings.logoutWarning"),
-      run: logoutConfirmDialog(logout),
+      run: logoutConfirmDialog(env),
     });
   });
 }

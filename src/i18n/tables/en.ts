@@ -1109,7 +1109,7 @@ export const en = {
     newOrder: {
       authorizationFailed: "Authorization failed",
       backToIt: "Back to it",
-      beingSent: "%{order}: the order is being sent",
+      beingSent: "The order is being sent",
       changeUndone:
         "Somebody else changed this order at the same moment, and your change has gone. Look through the order and change it again.",
       deliveryCost: "Delivery price",
@@ -1129,6 +1129,8 @@ export const en = {
       orderEmpty: "The order is empty",
       orderFinished:
         "Somebody has finished this order. Take a new one for what is still to be paid, or accept this one again.",
+      ordersStay: "Not sent yet: %{orders}. What isn't sent by then waits here until you log in again.",
+      perhapsSent: "There is no answer, so nobody can tell yet whether the order has arrived.",
       placedTwice: "This order was sent twice by mistake. Cancel this one.",
       pleaseProvideDeliveryCost: "Provide delivery cost to fulfill this order",
       selectServingPoint: "Select table",

@@ -1103,7 +1103,7 @@ export const hr: Table = {
     newOrder: {
       authorizationFailed: "Autorizacija nije uspjela",
       backToIt: "Natrag na nju",
-      beingSent: "%{order}: narudžba se šalje",
+      beingSent: "Narudžba se šalje",
       changeUndone:
         "Netko drugi je u istom trenutku promijenio ovu narudžbu i vaša je promjena nestala. Provjerite narudžbu i unesite je ponovno.",
       deliveryCost: "Cijena dostave",
@@ -1123,6 +1123,8 @@ export const hr: Table = {
       orderEmpty: "Narudžba je prazna",
       orderFinished:
         "Netko je već završio ovu narudžbu. Za ono što još treba platiti uzmite novu ili prihvatite ovu ponovno.",
+      ordersStay: "Još nije poslano: %{orders}. Što se dotad ne pošalje, čeka ovdje dok se ponovno ne prijavite.",
+      perhapsSent: "Nema odgovora, pa se zasad ne zna je li narudžba stigla.",
       placedTwice: "Ova je narudžba greškom poslana dvaput. Otkažite ovu jednu.",
       pleaseProvideDeliveryCost: "Za ovu narudžbu unesite cijenu dostave",
       selectServingPoint: "Odaberite stol",

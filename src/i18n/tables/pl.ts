@@ -1106,7 +1106,7 @@ export const pl: Table = {
     newOrder: {
       authorizationFailed: "Autoryzacja nie powiodła się",
       backToIt: "Wróć do niego",
-      beingSent: "%{order}: wysyłanie zamówienia",
+      beingSent: "Wysyłanie zamówienia",
       changeUndone:
         "Ktoś inny zmienił to zamówienie w tej samej chwili i Twoja zmiana przepadła. Sprawdź zamówienie i wprowadź ją ponownie.",
       deliveryCost: "Koszt dostawy",
@@ -1126,6 +1126,8 @@ export const pl: Table = {
       orderEmpty: "Zamówienie jest puste",
       orderFinished:
         "Ktoś zakończył już to zamówienie. Na to, co jeszcze do zapłaty, przyjmij nowe albo przyjmij to jeszcze raz.",
+      ordersStay: "Jeszcze nie wysłano: %{orders}. Co nie zdąży wyjść, poczeka tu, aż zalogujesz się ponownie.",
+      perhapsSent: "Brak odpowiedzi, więc na razie nie wiadomo, czy zamówienie dotarło.",
       placedTwice: "To zamówienie zostało przez pomyłkę wysłane dwa razy. Anuluj to jedno.",
       pleaseProvideDeliveryCost: "Podaj koszt dostawy, aby zrealizować to zamówienie",
       selectServingPoint: "Wybierz stolik",

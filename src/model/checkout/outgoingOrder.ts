@@ -54,3 +54,7 @@ const outgoingOrder = record({
 /** An order that staff have accepted at the till, until it is placed with all that follows, or they reject it. */
 export interface OutgoingOrder extends TypeOf<typeof outgoingOrder> {}
 export const OutgoingOrder: Schema<OutgoingOrder> = outgoingOrder;
+
+export const isUnderWay = ({ state }: OutgoingOrder): boolean => state.tag === "Accepted" || state.tag === "Sent";
+/** Staff count on it, and it isn't there. */
+export const isUnplaced = (order: OutgoingOrder): boolean => isUnderWay(order) || order.state.tag === "Returned";

@@ -10,6 +10,7 @@ import { tableName } from "../../../model/orders/orderTexts.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Cart } from "../../cart/cart.ts";
 import { cartItemDetailsName } from "../../cart/itemTexts.ts";
+import { reasonText } from "../outbox/outgoingSteps.ts";
 import { lineNumbers, newestOrderId } from "../outbox/sentDrafts.ts";
 import type { WantedOrder } from "./checkoutRequest.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
@@ -71,7 +72,7 @@ export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: React
     if (why.tag === "PinRefused") return reactions.pinRefused(); // the account may have become a shared one just now
     if (why.tag === "OrderRefused" && why.result) return reactions.showObjections();
     if (why.tag !== "OrderChanged") {
-      const message = translateText("views.newOrder.notSent");
+      const message = translateText(reasonText(returned, why));
       return env.openMessageBox(simpleMessage({ title: undefined, message }));
     }
     env.showMessage(translateText(why.text));

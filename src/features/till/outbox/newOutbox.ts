@@ -8,12 +8,13 @@ import { newRef } from "../../../fennic/ref.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OutgoingOrder, OutgoingState } from "../../../model/checkout/outgoingOrder.ts";
 import type { Note } from "../../../stores/owedWork.ts";
 import { draftParentOf, readStoredDraft } from "../newOrder/orderDraft.ts";
 import { obstacleTo } from "../obstacle.ts";
 import type { Outbox } from "../outbox.ts";
-import { accepted, aMoment, isThere, isUnderWay, wantedDraft } from "./outgoingSteps.ts";
+import { accepted, aMoment, isThere, reasonText, wantedDraft } from "./outgoingSteps.ts";
 import { attempt, finish, takeIn } from "./placing.ts";
 import type { PlacingEnv } from "./placing.ts";
 import { areOfOneCart, orderOnceShown } from "./sentDrafts.ts";
@@ -32,12 +33,6 @@ const longestSilence = 3000;
 
 const neverAborted = new AbortController().signal;
 type Returned = Extract<OutgoingState, { readonly tag: "Returned" }>;
-const messages = {
-  NotSent: "views.newOrder.notSent",
-  OrderRefused: "views.newOrder.notSent",
-  PinRefused: "views.newOrder.authorizationFailed",
-} as const;
-
 export function newOutbox(env: OutboxEnv): Outbox {
   const { openMessageBox, owedWork, timer } = env;
   const orders = newRef<ReadonlyMap<string, OutgoingOrder>>(new Map());
@@ -49,10 +44,12 @@ export function newOutbox(env: OutboxEnv): Outbox {
   onCleanup(() => session.abort());
 
   const find = (id: string): OutgoingOrder | undefined => orders.read().get(id);
-  const show = (id: string, order: OutgoingOrder | undefined): void =>
-    orders.modify(
-      (all) => new Map([...all, [id, order]].filter((entry): entry is [string, OutgoingOrder] => !!entry[1])),
-    );
+  function show(id: string, order: OutgoingOrder | undefined): void {
+    const all = new Map(orders.read());
+    if (order) all.set(id, order);
+    else all.delete(id);
+    orders.write(all);
+  }
   type Step<R> = (note: Note<OutgoingOrder>, signal: AbortSignal) => R | Promise<R>;
   const inTurn = <R>(id: string, step: Step<R>, signal: AbortSignal): Promise<R> =>
     owedWork.orders.inTurn(
@@ -181,7 +178,7 @@ export function newOutbox(env: OutboxEnv): Outbox {
   subscribeEvent(
     ({ current, previous }) => {
       const left = previous !== undefined && previous !== current ? find(previous) : undefined;
-      if (left && isUnderWay(left)) env.showMessage(translateWith("views.newOrder.beingSent", { order: left.label }));
+      if (left && isUnderWay(left)) env.showMessage(`${left.label}: ${translateText("views.newOrder.beingSent")}`);
     },
     dynChanges(withPrevious(opened.dynamic)),
   );
@@ -194,7 +191,6 @@ export function newOutbox(env: OutboxEnv): Outbox {
     const { draft, why } = order.state as Returned;
     const isLocked = why.tag === "OrderChanged" && why.isLocked;
     const obstacle = isLocked ? why.text : order.old && obstacleTo("edit", env, order.old);
-    const reason = why.tag === "OrderChanged" ? why.text : messages[why.tag];
     /** Another window may have shown the same box. */
     const unlessAnswered = (then: (now: OutgoingOrder) => void) => (): void =>
       startInBackground(async (signal) => {
@@ -214,7 +210,7 @@ export function newOutbox(env: OutboxEnv): Outbox {
     });
     openMessageBox({
       title: order.label,
-      message: [obstacle, obstacle ? "views.newOrder.notSent" : reason]
+      message: [obstacle, obstacle ? "views.newOrder.notSent" : reasonText(order, why)]
         .flatMap((key) => (key ? translateText(key) : []))
         .join("\n"),
       closeLabel: translateText(obstacle ? "generic.close" : "views.newOrder.backToIt"),

@@ -1,5 +1,6 @@
 import type { PlainKey } from "../../../i18n/keys.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import { isUnplaced } from "../../../model/checkout/outgoingOrder.ts";
 import type { OutgoingOrder, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
@@ -9,10 +10,9 @@ import type { OrderWithDraft } from "../orderWithDraft.ts";
 import { isSamePlace } from "../tables/areas.ts";
 import { holds, isSameDraft } from "./sentDrafts.ts";
 
-// What follows for an accepted order from what staff, the backend and the live data say of it. Nothing here acts: outbox.ts leads
+// What follows for an accepted order from what staff, the backend and the live data say of it. Nothing here acts: newOutbox.ts leads
 // an order on from state to state, and placing.ts sends it.
 
-export const isUnderWay = ({ state }: OutgoingOrder): boolean => state.tag === "Accepted" || state.tag === "Sent";
 export const isThere = ({ state }: OutgoingOrder): boolean => state.tag === "Placed" || state.tag === "Done";
 
 /** As staff want it now. */
@@ -82,6 +82,20 @@ export function lookAtPlaced(order: OutgoingOrder, kept: OrderWithDraft, obstacl
   return { tag: "Missing", payment: { paymentMethod, vatId } };
 }
 
+/** Why staff have the order back. */
+export function reasonText({ attempts }: OutgoingOrder, why: ReturnReason): PlainKey {
+  if (why.tag === "OrderChanged") return why.text;
+  if (why.tag === "PinRefused") return "views.newOrder.authorizationFailed";
+  return why.tag === "NotSent" && attempts.length > 0 ? "views.newOrder.perhapsSent" : "views.newOrder.notSent";
+}
+
+/** The order for that table which isn't placed yet. */
+export const outgoingAt = (table: DineInLocation, orders: Iterable<OutgoingOrder>): OutgoingOrder | undefined =>
+  [...orders].find((order) => {
+    const { fulfillmentMethod: method } = order.request.checkoutRequest;
+    return isUnplaced(order) && method.tag === "DineIn" && method.location && isSamePlace(method.location, table);
+  });
+
 /** What the till is opened for: a placed order, a table, or any guest. */
 interface Wanted {
   readonly tag: string;
@@ -97,12 +111,9 @@ export function outgoingFor(
   orders: ReadonlyMap<string, OutgoingOrder>,
   opened: string | undefined,
 ): string | undefined {
-  const here = [...orders].filter(([, order]) => isUnderWay(order) || order.state.tag === "Returned");
-  const isMeant = ([id, { old, request }]: (typeof here)[0]): boolean => {
-    if (old || orderId) return old?.id === orderId;
-    const { fulfillmentMethod: method } = request.checkoutRequest;
-    const isAtTable = table && method.tag === "DineIn" && method.location && isSamePlace(method.location, table);
-    return opened === undefined ? !!isAtTable : id === opened;
-  };
+  const here = [...orders].filter(([, order]) => isUnplaced(order) && order.old?.id === orderId);
+  if (orderId !== undefined) return here[0]?.[0];
+  const isMeant = ([id, order]: (typeof here)[0]): boolean =>
+    opened === undefined ? table !== undefined && outgoingAt(table, [order]) !== undefined : id === opened;
   return here.find(isMeant)?.[0];
 }

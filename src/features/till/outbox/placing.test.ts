@@ -1,162 +1,20 @@
 import { describe, expect, test, vi } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
-import { handClock } from "../../../core/handClock.fixture.ts";
-import { runCleanupScope } from "../../../core/environment.ts";
-import { memoryStorage } from "../../../core/storage.ts";
-import type { UTCTime } from "../../../core/utcTime.ts";
 import { generateUUID } from "../../../core/uuid.ts";
 import { memoryTexts } from "../../../device/sharedTexts.ts";
-import { constDyn } from "../../../fennic/dynamic.ts";
-import { newRef } from "../../../fennic/ref.ts";
-import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
-import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
-import { OrderId } from "../../../model/ids.ts";
-import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import { emptyDeliveryState } from "../../../stores/deliveryStore.ts";
-import { openOwedWork } from "../../../stores/owedWork.ts";
-import type { Note } from "../../../stores/owedWork.ts";
 import { testOrder as anyOrder } from "../../../stores/scriptedLiveData.fixture.ts";
-import { changed, inTrip, testDeliveryStore, testJob, testTrip } from "../../delivery/deliveries.fixture.ts";
-import type { PrintService } from "../../printing/printService.ts";
+import { changed, inTrip, testJob, testTrip } from "../../delivery/deliveries.fixture.ts";
 import type { Session } from "../../session.ts";
-import { testSession } from "../../testSession.fixture.ts";
-import { newOutbox } from "./newOutbox.ts";
-import { draftOf, noon, outgoing, requestOf, restaurantId } from "./outgoing.fixture.ts";
-import { accepted } from "./outgoingSteps.ts";
-import { attempt } from "./placing.ts";
-import { changesOf, lineNumbers, newestOrderId } from "./sentDrafts.ts";
+import { draftOf, requestOf } from "./outgoing.fixture.ts";
+import { changesOf } from "./sentDrafts.ts";
+import { lost, never, openRestaurant, openTill, settled, unbilled } from "./tillWindow.fixture.ts";
+import type { Till } from "./tillWindow.fixture.ts";
 
-const never = (): Promise<never> => new Promise(() => {});
 const testOrder = (id: number, changes: Partial<OrderInfo> = {}): OrderInfo =>
   anyOrder(id, { invoiceInfo: undefined, ...changes });
-const unbilled = { hasOrderDraft: true, invoiceInfo: undefined, receiptInfo: undefined };
-/** A backend that takes every order, and a device that is used there. */
-function openRestaurant(placed: Partial<OrderInfo> = {}) {
-  const orders = newRef<readonly OrderInfo[]>([testOrder(1, unbilled)]);
-  const drafts = new Map<OrderId, OrderDraft>();
-  let changes = 0;
-  const place = ({ checkoutRequest, existingOrderId }: PlacePhoneOrderRequest): OrderInfo => {
-    const { draft = null } = checkoutRequest;
-    const id = existingOrderId ?? OrderId(orders.read().length + 1);
-    const items = lineNumbers(draft).flatMap(() => testOrder(id).items.slice(0, 1));
-    const updatedAt = (noon + ++changes) as UTCTime;
-    const order = testOrder(id, {
-      ...unbilled,
-      items,
-      restaurantId,
-      updatedAt,
-      ...placed,
-    });
-    drafts.set(id, draft);
-    orders.modify((before) => [...before.filter((one) => one.id !== id), order]);
-    return order;
-  };
-  const placePhoneOrder = vi.fn<Backend["placePhoneOrder"]>(async (request) => ({
-    ok: true,
-    value: { tag: "CheckoutSuccess", errors: [], result: place(request) },
-  }));
-  const invalidation = { message: undefined } as never;
-  const cancel = (id: number): void =>
-    orders.modify((before) => before.map((one) => (one.id === id ? { ...one, invalidation } : one)));
-  const invalidateOrder = vi.fn<Backend["invalidateOrder"]>(async ({ orderId }) => {
-    cancel(orderId);
-    return { ok: true, value: { invalidation } };
-  });
-  const getOrderDraft: Backend["getOrderDraft"] = async ({ orderId }) => ({
-    ok: true,
-    value: drafts.get(orderId) ?? undefined,
-  });
-  const getOrderDetails: Backend["getOrderDetails"] = async ({ orderId }) => ({
-    ok: true,
-    value: { order: orders.read().find(({ id }) => id === orderId)! },
-  });
-  return {
-    backend: { getOrderDetails, getOrderDraft, invalidateOrder, placePhoneOrder },
-    cancel,
-    change: (id: number, draft: OrderDraft): void => {
-      drafts.set(OrderId(id), draft);
-      const updatedAt = (noon + ++changes) as UTCTime;
-      orders.modify((before) => before.map((one) => (one.id === id ? { ...one, updatedAt } : one)));
-    },
-    clock: handClock(noon),
-    deliveryStore: testDeliveryStore(emptyDeliveryState),
-    firstCart: generateUUID(), // windows of all tests take turns
-    invalidateOrder,
-    orders,
-    place,
-    placePhoneOrder,
-    printOrder: vi.fn<PrintService["printOrder"]>(async () => {}),
-    printOrderChange: vi.fn<PrintService["printOrderChange"]>(async () => {}),
-    storage: memoryStorage(),
-    texts: memoryTexts(),
-  };
-}
-
-/** A window with the till. Without another one's restaurant it has one of its own. */
-async function openTill(restaurant = openRestaurant()) {
-  const { backend, clock, deliveryStore, firstCart, orders, printOrder, printOrderChange, storage, texts } = restaurant;
-  const env = testSession({
-    backend,
-    deliveryStore,
-    menuStore: { menusFull: constDyn(new Map([[restaurantId, emptyMenu]])) },
-    now: clock.now,
-    orderStore: {
-      addOrder() {},
-      allOrders: orders.dynamic,
-      order: (id) => orders.dynamic.map((all) => all.find((one) => one.id === id)),
-      syncNow: async () => {},
-    },
-    owedWork: await openOwedWork(texts, clock.now),
-    print: { autoPrint: constDyn(true), hasPrinterManagementFeature: true, printOrder, printOrderChange },
-    timer: clock.timer,
-    userStorage: storage,
-  });
-  const page = new AbortController();
-  let placedBefore = 0;
-  /** One attempt at a new order, or at a change of one that was found with a draft. Gives the order, or why there is none. */
-  async function send(draft: OrderDraft, old?: OrderInfo, found: OrderDraft = null, changes = {}): Promise<unknown> {
-    const order = outgoing(draft, {
-      acceptedAt: clock.now(),
-      found: old && found,
-      lastKnownId: old?.id ?? newestOrderId(env),
-      old,
-      request: requestOf(draft, changes),
-    });
-    const id = `${firstCart} ${old?.id ?? `new ${placedBefore}`}`;
-    const outcome = await new Promise((tell, fail) => {
-      const inTurn = async (note: Note<OutgoingOrder>, signal: AbortSignal): Promise<void> => {
-        await note.write(accepted(note.read(), order, note.age()));
-        const write: typeof note.write = (next) => {
-          if (next && "order" in next.state) tell(next.state.order.id);
-          return note.write(next);
-        };
-        await attempt(env, { ...note, write }, { isDue: true, isWanted: true, waiterPin: undefined }, signal);
-        const { state } = note.read()!;
-        tell("order" in state ? state.order.id : state.tag === "Returned" ? state.why : "Unanswered");
-      };
-      env.owedWork.orders.inTurn(id, inTurn, page.signal).catch(fail);
-    });
-    if (!old && typeof outcome === "number") placedBefore++;
-    return outcome;
-  }
-  return {
-    ...restaurant,
-    close: () => page.abort(),
-    env,
-    owed: () => env.owedWork.orders.all().filter(({ work }) => work.state.tag !== "Done"),
-    /** The program as it starts: it goes on with what was left. */
-    resume: (): (() => void) =>
-      runCleanupScope(() => newOutbox({ ...env, closeMessage() {}, openTill() {}, showMessage() {} }))[1],
-    restaurant,
-    send,
-  };
-}
-type Till = Awaited<ReturnType<typeof openTill>>;
-const settled = () => new Promise((resolve) => void setTimeout(resolve, 5));
-const lost = { ok: false, error: { tag: "NetworkError", contents: "lost" } } as const;
 
 test("an order whose answer was lost isn't placed again, but brought up to date", async () => {
   const { orders, place, placePhoneOrder, printOrder, printOrderChange, send } = await openTill();
@@ -353,7 +211,7 @@ test.each([
   );
   expect(await send(draftOf(1))).toBe("Unanswered");
   getOrderDraft.mockResolvedValueOnce({ ok: false, error: "No answer" });
-  const end = resume();
+  const { end } = resume();
   await settled();
   expect([placePhoneOrder.mock.calls.length, printOrder.mock.calls.length]).toEqual([1, 0]);
   await clock.pass(3000);
@@ -425,7 +283,7 @@ describe("of an order that the browser has sent twice", () => {
     await settled();
     expect(cancelled(first)).toEqual([]);
 
-    const end = (await openTill({ ...first.restaurant, texts })).resume();
+    const { end } = (await openTill({ ...first.restaurant, texts })).resume();
     await settled();
     expect(cancelled(first)).toEqual([2]);
     expect(first.printOrder.mock.calls.map(([, { id }]) => id)).toEqual([3, 3]);
@@ -487,7 +345,7 @@ test("a ticket comes out once, also when the program was closed before the answe
   first.close();
 
   const windows = [await openTill(first.restaurant), await openTill(first.restaurant)];
-  const ends = windows.map(({ resume }) => resume());
+  const ends = windows.map(({ resume }) => resume().end);
   await settled();
   expect(first.printOrder).not.toHaveBeenCalled();
   const placed = first.place(first.placePhoneOrder.mock.calls[0]![0]);
@@ -527,7 +385,7 @@ test.each([false, true])(
     first.close();
 
     const second = await openTill(first.restaurant);
-    const end = second.resume();
+    const { end } = second.resume();
     if (wasThere) arrive();
     await settled();
     const answer = second.send(draftOf(1, 2));

@@ -4,6 +4,7 @@ import { abortable } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
+import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OutgoingOrder, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
@@ -16,7 +17,7 @@ import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { OrderWithDraft } from "../orderWithDraft.ts";
 import { followPlaced } from "./afterPlacing.ts";
 import type { AfterPlacingEnv } from "./afterPlacing.ts";
-import { arrived, isThere, isUnderWay, lookAtPlaced, returned, wantedDraft } from "./outgoingSteps.ts";
+import { arrived, isThere, lookAtPlaced, returned, wantedDraft } from "./outgoingSteps.ts";
 import type { Look } from "./outgoingSteps.ts";
 import { candidates, holds, numbered, orderOnceShown, shownOrders, soughtIn, versionOf } from "./sentDrafts.ts";
 

@@ -235,7 +235,7 @@ test("whose account has become a shared one since the program started is asked f
 });
 
 const noAnswer: unknown = expect.stringContaining("No answer");
-const beingSent: unknown = expect.stringContaining("512100201: the order is being sent");
+const beingSent: unknown = expect.stringContaining("512100201: The order is being sent");
 const notYet: unknown = expect.stringContaining("512100201: the order hasn't been sent yet");
 
 test.each([

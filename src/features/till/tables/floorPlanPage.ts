@@ -12,6 +12,7 @@ import { selectChoices, selectOption } from "../../../form/fieldOperations.ts";
 import { deferredScope } from "../../../form/form.ts";
 import { mdcTabBarField } from "../../../form/mdcTabs.ts";
 import { translateText } from "../../../i18n/texts.ts";
+import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import { ServingAreaId } from "../../../model/ids.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
@@ -25,14 +26,15 @@ import { dataFieldId, pressable, scrollable } from "../../../ui/attributes.ts";
 import { bannersHeight } from "../../../ui/banners.ts";
 import { mainContent } from "../../../ui/elements.ts";
 import { emptyMessageWithIcon } from "../../../ui/emptyState.ts";
-import { iconWith } from "../../../ui/icon.ts";
-import { iconMoreVert, iconReceiptLong, iconZoomIn, iconZoomOut } from "../../../ui/icons.ts";
+import { iconWith, titledIcon } from "../../../ui/icon.ts";
+import { iconAutorenew, iconError, iconMoreVert, iconReceiptLong, iconZoomIn, iconZoomOut } from "../../../ui/icons.ts";
 import { illustrationNoServingPoints } from "../../../ui/illustrations.ts";
 import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
 import { toolbarIconButton } from "../../../ui/toolbar.ts";
 import { toolbarMenu, toolbarMenuAction } from "../../../ui/toolbarMenu.ts";
 import type { Session } from "../../session.ts";
+import { outgoingAt } from "../outbox/outgoingSteps.ts";
 import {
   areaLabel,
   clampZoom,
@@ -56,7 +58,7 @@ interface OrderPlace {
   readonly restaurantId: RestaurantId;
   readonly dineInLocation: DineInLocation;
 }
-interface FloorPlanPageEnv extends Pick<Session, "globalInfo" | "userStorage"> {
+interface FloorPlanPageEnv extends Pick<Session, "globalInfo" | "outbox" | "userStorage"> {
   readonly staffInfo: Pick<Session["staffInfo"], "restaurants">;
   readonly servingLocationsStore: Pick<ServingLocationsStore, "servingLocations">;
   readonly orderStore: Pick<OrderStore, "currentOrders">;
@@ -144,13 +146,15 @@ const pointClass = "serving-area__serving-point";
 const pointClasses = withClass(`${pointClass} mdc-ripple-surface mdc-ripple-surface--primary`);
 
 function table(
-  { area, areas, mode, newDineInOrder, openReceipts, orderStore, zooms }: Scene,
+  { area, areas, mode, newDineInOrder, openReceipts, orderStore, outbox, zooms }: Scene,
   point: ServingPoint,
 ): void {
   const dineInLocation = locationOf(area, point);
   const orders = orderStore.currentOrders.map((all) => ordersAt(dineInLocation, all));
   const isOccupied = uniqDyn(orders.map(({ length }) => length > 0));
   const isBilled = uniqDyn(orders.map((all) => all.length > 0 && all.every(isFiscalized)));
+  const outgoing = outbox.orders.map((all) => outgoingAt(dineInLocation, all.values()));
+  const isSent = uniqDyn(outgoing.map((order) => order && isUnderWay(order)));
   const hasDialog = isOccupied.map((occupied) => occupied && mode.tag === "Preview");
   const isGone = areas.map((shown) => !hasLocation(shown, dineInLocation));
   const addOrder = (): void => newDineInOrder({ restaurantId: area.restaurantId, dineInLocation });
@@ -160,7 +164,10 @@ function table(
   const place = zooms.dynamic.map((all) => placement(corner, point, all.get(area.id) ?? usualZoom));
   const own = [
     pointClasses,
-    dynClassWhen(isOccupied, `${pointClass}__occupied`),
+    dynClassWhen(
+      combine(isOccupied, isSent, (occupied, sent) => occupied || sent !== undefined),
+      `${pointClass}__occupied`,
+    ),
     dataFieldId(`ServingPoint.${point.name}`),
     dynAttr("style", place),
     pressable,
@@ -171,6 +178,13 @@ function table(
     whenDyn(isBilled, () =>
       el("div", [withClass(`${pointClass}__icons`)], () => iconWith([withClass("md-18")], iconReceiptLong)),
     );
+    dynWidgetWith(isSent, (sent) => {
+      if (sent === undefined) return;
+      const [shown, title] = sent
+        ? ([iconAutorenew, "views.newOrder.beingSent"] as const)
+        : ([iconError, "views.newOrder.notSent"] as const);
+      el("div", [withClass(`${pointClass}__icons`)], () => titledIcon(shown, translateText(title)));
+    });
     const letters = Math.max(1, ...point.name.split(/\s+/).map(({ length }) => length)); // of the longest word
     el("div", [withClass(`${pointClass}__name`), attr("style", `--letters: ${letters}`)], () => text(point.name));
     el("div", [withClass(`${pointClass}__description`)], () => text(point.description));

@@ -1,0 +1,108 @@
+import { expect, test } from "vitest";
+import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
+import { draftOf, outgoing } from "./outgoing.fixture.ts";
+import { newestOrderId } from "./sentDrafts.ts";
+import { lost, openRestaurant, openTill, settled } from "./tillWindow.fixture.ts";
+
+/** A window in which staff accept orders and go on at once. Their ids are this test's own: windows of all tests take turns. */
+async function openWindow(restaurant = openRestaurant()) {
+  const till = await openTill(restaurant);
+  const { clock, env, firstCart, resume } = till;
+  const session = resume();
+  const nameOf = (label: string): string => `${firstCart} ${label}`;
+  async function accept(label: string, draft: OrderDraft, changes: Partial<OutgoingOrder> = {}): Promise<void> {
+    const lastKnownId = newestOrderId(env);
+    await session.outbox.accept(
+      nameOf(label),
+      outgoing(draft, { acceptedAt: clock.now(), label, lastKnownId, ...changes }),
+    );
+  }
+  const told = () => session.openBoxes().map(({ title, message }) => `${title}: ${message}`);
+  /** Time passes, and what waits for it happens. */
+  async function pass(seconds: number): Promise<void> {
+    for (let left = seconds; left > 0; left--) {
+      await clock.pass(1000);
+      await settled();
+    }
+  }
+  return { ...till, ...session, accept, nameOf, pass, told };
+}
+const unsure = "There is no answer, so nobody can tell yet whether the order has arrived.";
+const unsent = "The order hasn't been sent.";
+
+test("orders that come back wait for staff one by one, each as it was accepted", async () => {
+  const { accept, end, nameOf, openBoxes, orders, outbox, placePhoneOrder, told, tills } = await openWindow();
+  const refusal = { ok: false, error: { tag: "RPCError", contents: { code: -32_000, message: "" } } } as const;
+  placePhoneOrder.mockResolvedValueOnce(refusal).mockResolvedValueOnce(refusal).mockResolvedValueOnce(refusal);
+  for (const table of [3, 4, 5]) await accept(`Table ${table}`, draftOf(table));
+  await settled();
+  expect(told()).toEqual([3, 4, 5].map((table) => `Table ${table}: ${unsent}`));
+
+  for (const table of [3, 4, 5]) {
+    openBoxes()[0]!.closed!();
+    await settled();
+    expect([told(), tills.at(-1)]).toEqual([[], `Table ${table}`]);
+    await accept(`Table ${table}`, draftOf(table, 9));
+    await settled();
+    expect(outbox.orders.read().get(nameOf(`Table ${table}`))!.state.tag).toBe("Done");
+    outbox.opened.write(undefined); // the page of the placed order
+  }
+  expect(orders.read().map(({ items }) => items.length)).toEqual([expect.anything(), 2, 2, 2]);
+  expect(told()).toEqual([]);
+  end();
+});
+
+test("whoever leaves a table's order reads that it is sent; a long outage ends in a box, and that by itself", async () => {
+  const { accept, end, nameOf, outbox, pass, place, placePhoneOrder, printOrder, strips, told } = await openWindow();
+  placePhoneOrder.mockResolvedValue(lost);
+  outbox.opened.write(nameOf("Table 3"));
+  await accept("Table 3", draftOf(3));
+  outbox.opened.write(undefined);
+  await pass(4);
+  expect(strips).toEqual([
+    "Table 3: The order is being sent",
+    expect.stringContaining("Table 3: the order hasn't been sent yet"),
+  ]);
+  await pass(70);
+  expect(told()).toEqual([`Table 3: ${unsure}`]);
+  place(placePhoneOrder.mock.calls[0]![0]); // it was on its way all the time
+  await pass(11);
+  expect([told(), printOrder.mock.calls.length]).toEqual([[], 1]);
+  end();
+});
+
+test("two windows show the box of one order: the first answer counts, whenever the second comes", async () => {
+  const first = await openWindow();
+  first.placePhoneOrder.mockResolvedValue(lost);
+  await first.accept("Table 3", draftOf(3));
+  await first.pass(75);
+  const second = await openWindow(first.restaurant);
+  await settled();
+  expect([first.told(), second.told()]).toEqual([[`Table 3: ${unsure}`], [`Table 3: ${unsure}`]]);
+
+  first.placePhoneOrder.mockReset();
+  second.openBoxes()[0]!.mAction!.action();
+  await second.pass(3);
+  expect([first.placePhoneOrder.mock.calls.length, second.told()]).toEqual([1, []]);
+  await first.pass(75);
+  for (const { closed } of first.openBoxes()) closed!();
+  await first.pass(3);
+  expect([first.placePhoneOrder.mock.calls.length, first.told(), first.tills]).toEqual([1, [], []]);
+  first.end();
+  second.end();
+});
+
+test("staff reject an order that has come back; one that may still arrive has its ticket all the same", async () => {
+  const { accept, end, nameOf, outbox, pass, place, placePhoneOrder, printOrder, told } = await openWindow();
+  placePhoneOrder.mockResolvedValue(lost);
+  await accept("Table 3", draftOf(3));
+  await pass(75);
+  outbox.keepDraft(nameOf("Table 3"), null);
+  await pass(1);
+  expect(told()).toEqual([]);
+  place(placePhoneOrder.mock.calls[0]![0]);
+  await pass(11);
+  expect([told(), printOrder.mock.calls.length]).toEqual([[], 1]);
+  end();
+});
