@@ -1,6 +1,6 @@
 import { text } from "../fennic/dom/builder.ts";
 import { withClass, withClassWhen } from "../fennic/dom/props.ts";
-import { constDyn, forEachDyn, mapUniqDyn } from "../fennic/dynamic.ts";
+import { constDyn, forEachDyn, mapUniqDyn, onceJustDyn } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { neverEvent, subscribeEvent } from "../fennic/event.ts";
 import type { Event } from "../fennic/event.ts";
@@ -84,12 +84,7 @@ export function messageBox(sessionEnded: Event<void> = neverEvent): (message: Me
     if (!hasActed) read?.closed?.();
     hasActed = false;
   });
-  dialogWhileJust(shown, ({ title, message, closeLabel, isOpen = constDyn(true), mAction }, close) => {
-    forEachDyn((open) => {
-      if (open) return;
-      hasActed = true;
-      close();
-    }, isOpen);
+  dialogWhileJust(shown, ({ title, message, closeLabel, mAction }, close) =>
     dialogSurface([withClass("message-box"), staysUntilSeen], () => {
       if (title !== undefined) dialogTitle(() => text(title));
       dialogContent(() => multilineText(message));
@@ -106,24 +101,29 @@ export function messageBox(sessionEnded: Event<void> = neverEvent): (message: Me
         const ownAction = withFieldId("MessageBox.action", actThenClose);
         dialogButton(ownAction, [testIdAttr("Dialog/action")], () => text(label));
       });
-    });
-  });
+    }),
+  );
   let earlier: readonly Message[] = []; // of sessions that have ended: the next one may have the same to say
   subscribeEvent(() => {
     // What their buttons do belongs to the session that has ended.
     waiting.modify((all) =>
-      all.map((one) =>
-        one.mAction || one.closed ? { ...one, closed: undefined, isOpen: constDyn(true), mAction: undefined } : one,
-      ),
+      all.map((one) => (one.mAction || one.closed ? { ...one, closed: undefined, mAction: undefined } : one)),
     );
     earlier = waiting.read();
   }, sessionEnded);
-  return (message) =>
+  function add(message: Message): void {
     waiting.modify((all) => {
       const unread = message.joins ? all.find(({ joins }) => joins) : undefined;
       const isToldAgain = (one: Message): boolean =>
         earlier.includes(one) && one.title === message.title && one.message === message.message;
-      if (!unread) return [...all.filter((one) => !isToldAgain(one)), { ...message }]; // others may come twice
+      if (!unread) return [...all.filter((one) => !isToldAgain(one)), message];
       return all.map((one) => (one === unread ? { ...one, message: `${one.message}\n${message.message}` } : one));
     });
+  }
+  return (given) => {
+    const message = { ...given }; // others may come twice
+    add(message);
+    const isOver = message.isOpen?.map((open) => !open || undefined);
+    if (isOver) onceJustDyn(() => waiting.modify((all) => all.filter((one) => one !== message)), isOver);
+  };
 }

@@ -1,0 +1,119 @@
+import type { Page } from "playwright";
+import { expect, test } from "vitest";
+import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
+import { addRule, removeRule } from "../sim/rules.ts";
+import { sampleRestaurantId } from "../sim/sampleIds.ts";
+import type { World } from "../sim/world.ts";
+import { orderLines } from "../src/model/orders/orderInfo.ts";
+import { byId, dialog, go, programIsOpen } from "./page.ts";
+import { tickets } from "./steps.ts";
+import { withTerminals } from "./terminal.ts";
+
+// Staff accept at the till and go on to the next guest. What they have accepted is placed once, or comes back to them.
+
+const table = (number: number): string => {
+  const place = encodeURIComponent(JSON.stringify({ tag: "Table", number }));
+  return `NewDineInOrder?dineInLocation=${place}&restaurantId=${sampleRestaurantId}`;
+};
+const tile = (page: Page, name: string) => page.locator(".tilesgrid__tile", { hasText: name }).last();
+const dishes = (page: Page) => page.locator(".swipeable__view:not([inert]) .cart .cart-line__name").allInnerTexts();
+const accept = (page: Page) => byId(page, "NewOrder.accept").click();
+const backToIt = (page: Page) => byId(page, "MessageBox.close").click();
+/** What the tables have ordered since. */
+const ordersAfter = ({ orders }: World, count: number): readonly string[] =>
+  orders
+    .all()
+    .slice(count)
+    .map((order) => {
+      const { fulfillmentMethod: method } = order;
+      const at = method.tag === "DineIn" && method.location?.tag === "Table" ? method.location.number : "?";
+      return `${at}: ${orderLines(order)
+        .map(({ name }) => name)
+        .join()}`;
+    })
+    .sort();
+
+async function orderAt(page: Page, number: number, ...names: readonly string[]): Promise<void> {
+  await go(page, table(number));
+  await expect.poll(() => dishes(page)).toEqual([]);
+  for (const name of names) await tile(page, name).click();
+  await expect.poll(() => dishes(page)).toHaveLength(names.length);
+}
+
+test("three tables' orders come back while the next guest orders: each is placed with its own dishes", () =>
+  withTerminals(async ({ openAs, world }) => {
+    const page = await openAs("manager", { at: "CurrentOrders" });
+    const before = world.orders.all().length;
+    const { number } = addRule(world, { on: "placePhoneOrder", fail: { code: -32_000, message: "" }, delay: 2500 });
+    for (const [at, dish] of [
+      [3, "Tiramisu"],
+      [4, "Panna cotta"],
+      [5, "Szarlotka"],
+    ] as const) {
+      await orderAt(page, at, dish);
+      await accept(page);
+    }
+    await orderAt(page, 6, "Panna cotta", "Tiramisu");
+    await dialog(page).getByText("Table 3").waitFor();
+    removeRule(world, number);
+    for (const at of [3, 4, 5]) {
+      await dialog(page).getByText(`Table ${at}`).waitFor();
+      await backToIt(page);
+      await expect.poll(() => dishes(page)).toHaveLength(1);
+      await accept(page);
+      await expect.poll(() => ordersAfter(world, before)).toHaveLength(at - 2);
+      await page
+        .getByText(`${world.orders.all().at(-1)!.id}`)
+        .first()
+        .waitFor();
+    }
+    expect(ordersAfter(world, before)).toEqual(["3: Tiramisu", "4: Panna cotta", "5: Szarlotka z lodami"]);
+    await go(page, table(6));
+    await expect.poll(() => dishes(page)).toHaveLength(2);
+  }));
+
+test("a reload at the moment of the accept loses no order, and no second window places it again", () =>
+  withTerminals(async ({ openAs, plugIn, world }) => {
+    plugIn(await startEscPosPrinter(world, "kitchen"));
+    const page = await openAs("manager", { at: "CurrentOrders" });
+    const before = world.orders.all().length;
+    const { number } = addRule(world, { on: "placePhoneOrder", fail: 503 });
+    await orderAt(page, 3, "Tiramisu");
+    await page.evaluate(() => {
+      document.querySelector<HTMLElement>('[data-field-id="NewOrder.accept"]')!.click();
+      window.location.reload();
+    });
+    await programIsOpen(page);
+    const second = await page.context().newPage();
+    await second.goto("/");
+    await programIsOpen(second);
+    removeRule(world, number);
+    await expect
+      .poll(async () => ordersAfter(world, before).length + (await dishes(page)).length, { timeout: 20_000 })
+      .toBe(1);
+    if (ordersAfter(world, before).length === 0) await accept(page); // it was closed before the device could note it
+    await expect.poll(() => tickets(world, "kitchen").length, { timeout: 20_000 }).toBe(1);
+    expect(ordersAfter(world, before)).toEqual(["3: Tiramisu"]);
+  }));
+
+test("a table whose order is on its way isn't free, and who logs out reads what is still here", () =>
+  withTerminals(async ({ openAs, world }) => {
+    const page = await openAs("manager", { at: "CurrentOrders" });
+    const before = world.orders.all().length;
+    const { number } = addRule(world, { on: "placePhoneOrder", fail: 503 });
+    await orderAt(page, 3, "Tiramisu");
+    await accept(page);
+    await go(page, "Settings");
+    await page.getByText("Table 3: The order is being sent").waitFor();
+    await byId(page, "Settings.logout").click();
+    await dialog(page).getByText("Not sent yet: Table 3").waitFor();
+    await byId(page, "ConfirmLogoutDialog.cancel").click();
+    await go(page, table(3));
+    await expect.poll(() => dishes(page)).toEqual(["Tiramisu"]);
+    removeRule(world, number);
+    await expect.poll(() => ordersAfter(world, before), { timeout: 20_000 }).toEqual(["3: Tiramisu"]);
+    await page
+      .getByText(`${world.orders.all().at(-1)!.id}`)
+      .first()
+      .waitFor();
+  }));
