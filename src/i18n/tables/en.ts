@@ -1124,7 +1124,7 @@ export const en = {
       menuTitle2: "Add an order",
       noAnswer: "No answer so far. The order opens by itself as soon as it has arrived.",
       notSent: "The order hasn't been sent.",
-      notSentYet: "%{order}: the order hasn't been sent yet. It goes out by itself as soon as it can.",
+      notSentYet: "Not sent yet. The order goes out by itself as soon as it can.",
       orderChanged: "Somebody has changed this order. Look through it and accept it again.",
       orderEmpty: "The order is empty",
       orderFinished:

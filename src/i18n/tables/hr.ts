@@ -1118,7 +1118,7 @@ export const hr: Table = {
       menuTitle2: "Dodaj narudžbu",
       noAnswer: "Zasad nema odgovora. Narudžba će se sama otvoriti čim stigne.",
       notSent: "Narudžba nije poslana.",
-      notSentYet: "%{order}: narudžba još nije poslana. Poslat će se sama čim bude moguće.",
+      notSentYet: "Još nije poslano. Narudžba će se poslati sama čim bude moguće.",
       orderChanged: "Netko je promijenio ovu narudžbu. Provjerite je i prihvatite ponovno.",
       orderEmpty: "Narudžba je prazna",
       orderFinished:

@@ -1121,7 +1121,7 @@ export const pl: Table = {
       menuTitle2: "Dodaj zamówienie",
       noAnswer: "Na razie brak odpowiedzi. Zamówienie otworzy się samo, gdy tylko dotrze.",
       notSent: "Zamówienie nie zostało wysłane.",
-      notSentYet: "%{order}: zamówienie nie zostało jeszcze wysłane. Wyjdzie samo, gdy tylko będzie to możliwe.",
+      notSentYet: "Jeszcze nie wysłano. Zamówienie wyjdzie samo, gdy tylko będzie to możliwe.",
       orderChanged: "Ktoś zmienił to zamówienie. Sprawdź je i przyjmij jeszcze raz.",
       orderEmpty: "Zamówienie jest puste",
       orderFinished:

@@ -3,7 +3,7 @@ import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { draftOf, outgoing } from "./outgoing.fixture.ts";
 import { newestOrderId } from "./sentDrafts.ts";
-import { lost, openRestaurant, openTill, settled } from "./tillWindow.fixture.ts";
+import { lost, never, openRestaurant, openTill, settled } from "./tillWindow.fixture.ts";
 
 /** A window in which staff accept orders and go on at once. Their ids are this test's own: windows of all tests take turns. */
 async function openWindow(restaurant = openRestaurant()) {
@@ -60,15 +60,21 @@ test("whoever leaves a table's order reads that it is sent; a long outage ends i
   await accept("Table 3", draftOf(3));
   outbox.opened.write(undefined);
   await pass(4);
-  expect(strips).toEqual([
-    "Table 3: The order is being sent",
-    expect.stringContaining("Table 3: the order hasn't been sent yet"),
-  ]);
+  expect(strips).toEqual(["Table 3: The order is being sent", expect.stringContaining("Table 3: Not sent yet")]);
   await pass(70);
   expect(told()).toEqual([`Table 3: ${unsure}`]);
   place(placePhoneOrder.mock.calls[0]![0]); // it was on its way all the time
   await pass(11);
   expect([told(), printOrder.mock.calls.length]).toEqual([[], 1]);
+  end();
+});
+
+test("when the connection hangs, staff decide after half a minute: a second call might arrive, too", async () => {
+  const { accept, end, pass, placePhoneOrder, told } = await openWindow();
+  placePhoneOrder.mockImplementation(never);
+  await accept("Table 3", draftOf(3));
+  await pass(32);
+  expect([told(), placePhoneOrder.mock.calls.length]).toEqual([[`Table 3: ${unsure}`], 1]);
   end();
 });
 

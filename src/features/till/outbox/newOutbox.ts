@@ -6,7 +6,7 @@ import { combine, dynChanges, forEachDyn, withPrevious } from "../../../fennic/d
 import { subscribeEvent } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
-import { translateText, translateWith } from "../../../i18n/texts.ts";
+import { translateText } from "../../../i18n/texts.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OutgoingOrder, OutgoingState } from "../../../model/checkout/outgoingOrder.ts";
@@ -77,7 +77,7 @@ export function newOutbox(env: OutboxEnv): Outbox {
     const noAnswer = (): string =>
       opened.read() === id
         ? translateText("views.newOrder.noAnswer")
-        : translateWith("views.newOrder.notSentYet", { order: label });
+        : `${label}: ${translateText("views.newOrder.notSentYet")}`;
     let told = "";
     const silence = timer.setTimeout(longestSilence, () => env.showMessage((told = noAnswer())));
     try {

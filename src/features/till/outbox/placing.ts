@@ -102,23 +102,25 @@ async function call({ backend }: PlacingEnv, request: PlacePhoneOrderRequest, si
   return { ok: false, error: { tag: "OrderRefused", result: value } };
 }
 
-/** Milliseconds without an answer after which the live data are asked. */
+/** Milliseconds without an answer after which the live data are asked, and staff. */
 const longestSilence = 5000;
+const longestCall = 30_000;
 /** The answer may stay away for long, while the live data show the order already. */
 async function send(
   env: PlacingEnv,
   request: PlacePhoneOrderRequest,
   sent: OutgoingOrder,
   signal: AbortSignal,
-): Promise<Answer> {
-  const both = new AbortController();
-  const answer = call(env, request, both.signal);
+): Promise<Answer | "Silent"> {
+  const all = new AbortController();
+  const answer = call(env, request, all.signal);
   async function shown(): Promise<Answer> {
-    await delay(env.timer, longestSilence, both.signal);
-    const { draft = null, orderInfo } = await orderOnceShown(env, sent, both.signal);
+    await delay(env.timer, longestSilence, all.signal);
+    const { draft = null, orderInfo } = await orderOnceShown(env, sent, all.signal);
     return holds(draft, sent.attempts[0]!) ? { ok: true, value: orderInfo } : answer; // else one before it has arrived
   }
-  return abortable(Promise.race([answer, shown()]), signal).finally(() => both.abort());
+  const silence = delay(env.timer, longestCall, all.signal).then(() => "Silent" as const);
+  return abortable(Promise.race([answer, shown(), silence]), signal).finally(() => all.abort());
 }
 
 /** In the order's turn: the backend has it, or a part of what staff want. The kitchen gets that before the rest is sent. */
@@ -188,6 +190,7 @@ export async function attempt(
     existingOrderId: order.old?.id,
   };
   const answer = await send(env, request, sent, signal);
+  if (answer === "Silent") return note.write(returned(sent, { tag: "NotSent" })); // a second call might arrive, too
   if (!answer) return note.write({ ...sent, state: { tag: "Accepted", isChecked: true } });
   if (!answer.ok) return note.write(returned(order, answer.error));
   await takeIn(env, note, { found: { draft, orderInfo: answer.value }, waiterPin }, signal);

@@ -236,7 +236,7 @@ test("whose account has become a shared one since the program started is asked f
 
 const noAnswer: unknown = expect.stringContaining("No answer");
 const beingSent: unknown = expect.stringContaining("512100201: The order is being sent");
-const notYet: unknown = expect.stringContaining("512100201: the order hasn't been sent yet");
+const notYet: unknown = expect.stringContaining("512100201: Not sent yet");
 
 test.each([
   ["leads to it", false, true, ["new", noAnswer, "order 8"], []],
@@ -299,7 +299,7 @@ test("an order that can't be sent comes back to the till; the next guest's dishe
   press(".tilesmenu__products .tilesgrid__tile");
   const chosen = dishNames();
   for (let i = 0; i < 25; i++) await clock.pass(3000);
-  expect(messages).toMatchObject([{ title: "Table 4, 512100201", message: "The order hasn't been sent." }]);
+  expect(messages).toMatchObject([{ title: "Table 4, 512100201", message: expect.stringContaining("no answer") }]);
   next.leave();
   messages[0]!.closed!();
   await expect.poll(() => done.at(-1)).toBe("back to it");
