@@ -81,6 +81,7 @@ export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: React
     else env.openTill(returned); // a new order had arrived before
   }
   let isOpening = true;
+  let hasAccepted = false;
   forEachDyn(
     (now) => {
       if (!now) return;
@@ -91,7 +92,9 @@ export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: React
       } else if ("order" in state) {
         draft.close();
         submitting.finish();
-        env.orderSubmitted(state.order);
+        if (hasAccepted || !env.loadAnew) return env.orderSubmitted(state.order);
+        outgoing.write(undefined); // staff have come back to add something, and now they can
+        env.loadAnew();
       }
     },
     uniqDynBy((before, now) => stageOf(before) === stageOf(now), order),
@@ -102,6 +105,7 @@ export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: React
     isOnItsWay: uniqDyn(order.map((one) => one !== undefined && one.state.tag !== "Returned")),
     send(request, isChecked, waiterPin) {
       submitting.start();
+      hasAccepted = true;
       const id = note(request, { tag: "Accepted", isChecked }, waiterPin);
       outbox.opened.write(id);
       outgoing.write(id);

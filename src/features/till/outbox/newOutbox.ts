@@ -2,8 +2,6 @@ import { onCleanup } from "../../../core/environment.ts";
 import { abortable, scopedTasks, startInBackground } from "../../../core/task.ts";
 import { delay } from "../../../core/timer.ts";
 import { beforeClosing, takeTurn } from "../../../device/windowLocks.ts";
-import { combine, dynChanges, forEachDyn, withPrevious } from "../../../fennic/dynamic.ts";
-import { subscribeEvent } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
 import { translateText } from "../../../i18n/texts.ts";
@@ -12,17 +10,16 @@ import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OutgoingOrder, OutgoingState } from "../../../model/checkout/outgoingOrder.ts";
 import type { Note } from "../../../stores/owedWork.ts";
 import { draftParentOf, readStoredDraft } from "../newOrder/orderDraft.ts";
-import { obstacleTo } from "../obstacle.ts";
 import type { Outbox } from "../outbox.ts";
-import { accepted, aMoment, isThere, reasonText, wantedDraft } from "./outgoingSteps.ts";
+import { accepted, aMoment, isThere, wantedDraft } from "./outgoingSteps.ts";
 import { attempt, finish, takeIn } from "./placing.ts";
 import type { PlacingEnv } from "./placing.ts";
 import { areOfOneCart, orderOnceShown } from "./sentDrafts.ts";
+import { tellStaff } from "./tellStaff.ts";
+import type { TellEnv } from "./tellStaff.ts";
 
-export interface OutboxEnv extends PlacingEnv {
+export interface OutboxEnv extends PlacingEnv, TellEnv {
   readonly closeMessage: (text: string) => void;
-  /** Opens the till where the order was entered. */
-  readonly openTill: (order: OutgoingOrder) => void;
 }
 
 /** Milliseconds for which an order goes out by itself once the network is back. Then staff decide: the guests may have gone. */
@@ -32,9 +29,8 @@ const pause = 3000;
 const longestSilence = 3000;
 
 const neverAborted = new AbortController().signal;
-type Returned = Extract<OutgoingState, { readonly tag: "Returned" }>;
 export function newOutbox(env: OutboxEnv): Outbox {
-  const { openMessageBox, owedWork, timer } = env;
+  const { owedWork, timer } = env;
   const orders = newRef<ReadonlyMap<string, OutgoingOrder>>(new Map());
   const opened = newRef<string | undefined>(undefined);
   const waiterPins = new Map<string, number | undefined>();
@@ -172,66 +168,16 @@ export function newOutbox(env: OutboxEnv): Outbox {
     startInBackground((signal) => inTurn(id, noteLatest, signal));
   }
 
-  // What staff read
-
-  /** Whoever leaves an order while it is sent reads so. */
-  subscribeEvent(
-    ({ current, previous }) => {
-      const left = previous !== undefined && previous !== current ? find(previous) : undefined;
-      if (left && isUnderWay(left)) env.showMessage(`${left.label}: ${translateText("views.newOrder.beingSent")}`);
+  tellStaff(env, {
+    look,
+    opened,
+    orders: orders.dynamic,
+    reject: (id) => keepDraft(id, null),
+    sendAgain(id, order) {
+      const state = { tag: "Accepted", isChecked: true } as const;
+      void accept(id, { ...order, acceptedAt: env.now(), state }, waiterPins.get(id));
     },
-    dynChanges(withPrevious(opened.dynamic)),
-  );
-
-  /** Boxes tell of orders that have come back, one after the other, while staff are at none of them. */
-  const isToTell = (order: OutgoingOrder | undefined, shown: string | undefined): boolean =>
-    shown === undefined && order?.state.tag === "Returned";
-  const told = new Set<string>();
-  function tell(id: string, order: OutgoingOrder): void {
-    const { draft, why } = order.state as Returned;
-    const isLocked = why.tag === "OrderChanged" && why.isLocked;
-    const obstacle = isLocked ? why.text : order.old && obstacleTo("edit", env, order.old);
-    /** Another window may have shown the same box. */
-    const unlessAnswered = (then: (now: OutgoingOrder) => void) => (): void =>
-      startInBackground(async (signal) => {
-        const now = await look(id, signal);
-        if (now?.state.tag === "Returned") then(now);
-      });
-    const again = {
-      label: translateText("generic.tryAgain"),
-      action: unlessAnswered((now) => {
-        const state = { tag: "Accepted", isChecked: true } as const;
-        void accept(id, { ...now, acceptedAt: env.now(), state }, waiterPins.get(id));
-      }),
-    };
-    const goBack = unlessAnswered((now) => {
-      opened.write(id);
-      env.openTill(now);
-    });
-    openMessageBox({
-      title: order.label,
-      message: [obstacle, obstacle ? "views.newOrder.notSent" : reasonText(order, why)]
-        .flatMap((key) => (key ? translateText(key) : []))
-        .join("\n"),
-      closeLabel: translateText(obstacle ? "generic.close" : "views.newOrder.backToIt"),
-      closed: obstacle ? () => keepDraft(id, null) : goBack,
-      isOpen: combine(orders.dynamic, opened.dynamic, (all, shown) => isToTell(all.get(id), shown)),
-      mAction: why.tag === "NotSent" && draft === undefined && !obstacle ? again : undefined,
-    });
-  }
-  forEachDyn(
-    ([all, shown]) => {
-      for (const [id, order] of all) {
-        if (!isToTell(order, shown)) told.delete(id);
-        else if (!told.has(id)) {
-          told.add(id);
-          tell(id, order);
-        }
-      }
-    },
-    combine(orders.dynamic, opened.dynamic, (all, shown) => [all, shown] as const),
-  );
-
+  });
   owedWork.orders.forEachLeft(({ id }) => startLeading(id, true));
   return {
     orders: orders.dynamic,
