@@ -114,8 +114,13 @@ export async function followPlaced(
     isOver: (part) => parts.isOver(nameOf(part)),
     note: (part, isDone) => parts.note(nameOf(part), isDone),
   };
+  async function printOnce(running: AbortSignal): Promise<void> {
+    if (own.isOver("ticket")) return; // after a restart other printers might count
+    await printTicket(env, old, placed, running, own);
+    await own.note("ticket", true);
+  }
   const tasks: readonly Task<unknown>[] = [
-    (running) => printTicket(env, old, placed, running, own),
+    printOnce,
     (running) => updateInvoice(env, old, placed, running),
     (running) => leaveOne(env, { placed, sent, age, waiterPin }, running),
   ];

@@ -367,7 +367,7 @@ test("which printers have the ticket is known at the next start, of a changed or
   });
   await send(draftOf(1));
   await settled();
-  expect(await stored()).toContain('"over":["2 new kitchen"]');
+  expect(await stored()).toContain('"over":["2 new kitchen"');
   await send(draftOf(1, 2), testOrder(2, { ...unbilled, items: [] }), draftOf(1));
   await settled();
   expect([printOrder.mock.calls.length, printOrderChange.mock.calls.length]).toEqual([1, 1]);

@@ -64,7 +64,8 @@ interface Placed extends Sender {
 export async function leaveOne(env: TwinsEnv, order: Placed, signal: AbortSignal): Promise<void> {
   const { placed, sent } = order;
   if (sent.old) return; // only changed
-  await env.orderStore.syncNow(signal);
+  // A browser repeats a call when the network is bad, and the second one shows only once that is back.
+  while ((await env.orderStore.syncNow(signal)) === false) await delay(env.timer, 3000, signal);
   if (candidates(soughtIn(sent), env.orderStore.allOrders.read()).every(({ id }) => id === placed.id)) return;
   const all = await shownOrders(env, sent, signal);
   const [last = null] = sent.attempts;
