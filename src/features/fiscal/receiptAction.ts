@@ -162,7 +162,7 @@ function sale<Link>(env: OwedReceiptsEnv, printable: PrintableReceipt, device: R
       const progress = { closing: () => write({ state: closing }), issued };
       const { shown, ...known } = await device.print(link, receipt, progress);
       await issued(known);
-      await openReceipts.settle(address, () => {}, signal);
+      await openReceipts.inTurn(address, (note) => note.write(undefined), signal);
       return shown;
     } catch (error) {
       const failed = afterFailure(owed, error);

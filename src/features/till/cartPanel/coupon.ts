@@ -20,8 +20,8 @@ import { actionLink } from "../../../ui/link.ts";
 import { listItemLink } from "../../../ui/listItems.ts";
 import { diagnosticLine, simpleDiagnostic } from "../diagnostics.ts";
 import { replacedByTyping } from "../itemCreator/quantityStepper.ts";
-import type { CouponCheck } from "../newOrder/couponCheck.ts";
-import type { CartActions } from "../newOrder/currentCart.ts";
+import type { CouponCheck } from "../order/couponCheck.ts";
+import type { CartActions } from "../order/currentCart.ts";
 
 type CouponCodeStatus = "CouponChecking" | "CouponIncorrect" | "CouponAccepted" | "NoCouponCode";
 

@@ -29,7 +29,7 @@ import type { ProductEntry } from "../../cart/defaultKeys.ts";
 import type { MenuEnv } from "../../cart/menuEnv.ts";
 import { cartDiagnostics } from "../cartPanel/cartDiagnostics.ts";
 import { cartLines } from "../cartPanel/cartLines.ts";
-import type { CartActions } from "../newOrder/currentCart.ts";
+import type { CartActions } from "../order/currentCart.ts";
 
 // What was ordered, as the menu has it now
 

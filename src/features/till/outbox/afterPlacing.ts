@@ -10,7 +10,7 @@ import { storedOrder } from "../../../stores/orderById.ts";
 import type { Note, Parts } from "../../../stores/owedWork.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
-import { withNamesOf } from "../newOrder/dishesOffMenu.ts";
+import { withNamesOf } from "../order/dishesOffMenu.ts";
 import { holds } from "./sentDrafts.ts";
 import { leaveOne, orderMessage } from "./twins.ts";
 
@@ -71,7 +71,7 @@ async function tellIfUndone(
 ): Promise<void> {
   const { openMessageBox, orderStore, timer } = env;
   const ids = toOrderCompoundId(placed);
-  const { isUndone } = await import("../newOrder/editedOrder.ts");
+  const { isUndone } = await import("../order/editedOrder.ts");
   const live = orderStore.order?.(placed.id);
   for (let seen = placed.updatedAt; live;) {
     const next = live.map((now) => (now && now.updatedAt > seen ? now.updatedAt : undefined));

@@ -9,7 +9,7 @@ import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OutgoingOrder, OutgoingState } from "../../../model/checkout/outgoingOrder.ts";
 import type { Note } from "../../../stores/owedWork.ts";
-import { draftParentOf, readStoredDraft } from "../newOrder/orderDraft.ts";
+import { draftParentOf, readStoredDraft } from "../order/orderDraft.ts";
 import type { Outbox } from "../outbox.ts";
 import { accepted, aMoment, isThere, wantedDraft } from "./outgoingSteps.ts";
 import { attempt, finish, takeIn } from "./placing.ts";

@@ -10,8 +10,8 @@ import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { Note } from "../../../stores/owedWork.ts";
 import { hasNoRelevantDiagnostic } from "../diagnostics.ts";
-import { validationDiagnostics } from "../newOrder/checkoutErrors.ts";
-import { validationOf } from "../newOrder/checkoutRequest.ts";
+import { validationDiagnostics } from "../order/checkoutErrors.ts";
+import { validationOf } from "../order/checkoutRequest.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { OrderWithDraft } from "../orderWithDraft.ts";
@@ -102,8 +102,8 @@ async function call({ backend }: PlacingEnv, request: PlacePhoneOrderRequest, si
   return { ok: false, error: { tag: "OrderRefused", result: value } };
 }
 
-/** Milliseconds without an answer after which the live data are asked, and staff. */
-const longestSilence = 5000;
+/** Milliseconds without an answer after which the live data are asked, and in the end staff. */
+const timeToLook = 5000;
 const longestCall = 30_000;
 /** The answer may stay away for long, while the live data show the order already. */
 async function send(
@@ -115,7 +115,7 @@ async function send(
   const all = new AbortController();
   const answer = call(env, request, all.signal);
   async function shown(): Promise<Answer> {
-    await delay(env.timer, longestSilence, all.signal);
+    await delay(env.timer, timeToLook, all.signal);
     const { draft = null, orderInfo } = await orderOnceShown(env, sent, all.signal);
     return holds(draft, sent.attempts[0]!) ? { ok: true, value: orderInfo } : answer; // else one before it has arrived
   }

@@ -35,7 +35,7 @@ import { toolbarIconButton } from "../../../ui/toolbar.ts";
 import type { CartContext } from "../../cart/cart.ts";
 import { menuEnvAt } from "../../cart/menuEnv.ts";
 import type { Session } from "../../session.ts";
-import { isOffMenu, withDishesAsOrdered } from "../newOrder/dishesOffMenu.ts";
+import { isOffMenu, withDishesAsOrdered } from "../order/dishesOffMenu.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { OrderWithDraft } from "../orderWithDraft.ts";

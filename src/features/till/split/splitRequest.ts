@@ -14,7 +14,7 @@ import { splitObstacle } from "../../../model/orders/changeObstacles.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { Session } from "../../session.ts";
-import { checkoutErrorMessage } from "../newOrder/checkoutErrors.ts";
+import { checkoutErrorMessage } from "../order/checkoutErrors.ts";
 import { candidates, changesOf, newestOrderId, numbered } from "../outbox/sentDrafts.ts";
 import { tellOfTwin } from "../outbox/twins.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";

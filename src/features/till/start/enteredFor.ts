@@ -2,7 +2,7 @@ import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem } from "../../../model/checkout/draftItems.ts";
 import { fulfillmentMethodLabel, tableName } from "../../../model/orders/orderTexts.ts";
 import type { DineInLocation } from "../../../model/places.ts";
-import type { NewOrderEnv } from "../newOrder/newOrderEnv.ts";
+import type { NewOrderEnv } from "../order/newOrderEnv.ts";
 import { isSamePlace } from "../tables/areas.ts";
 
 function tableOf(draft: OrderDraft): DineInLocation | undefined {
