@@ -59,6 +59,9 @@ export function newOutbox(env: OutboxEnv): Outbox {
 
   // The way of one order
 
+  /** What has come of it, perhaps in another window. */
+  const look = (id: string, signal: AbortSignal): Promise<OutgoingOrder | undefined> =>
+    inTurn(id, (note) => (show(id, note.read()), note.read()), signal);
   /** Tries until it is there, or staff must decide. */
   async function send(
     id: string,
@@ -81,7 +84,7 @@ export function newOutbox(env: OutboxEnv): Outbox {
         const isDue = isRecent && !time.signal.aborted && env.now() < promised;
         const now = { isDue, isWanted, waiterPin: waiterPins.get(id) };
         await inTurn(id, (note, running) => attempt(env, note, now, running), signal);
-        const after = find(id);
+        const after = await look(id, signal); // another window may have placed it
         if (!after || !isUnderWay(after)) return;
         await delay(timer, pause, signal);
       }
@@ -91,9 +94,6 @@ export function newOutbox(env: OutboxEnv): Outbox {
     }
   }
 
-  /** What has come of it, perhaps in another window. */
-  const look = (id: string, signal: AbortSignal): Promise<OutgoingOrder | undefined> =>
-    inTurn(id, (note) => (show(id, note.read()), note.read()), signal);
   async function carry(id: string, isResumed: boolean, signal: AbortSignal): Promise<void> {
     const order = find(id) ?? (await look(id, signal));
     if (order && isUnderWay(order)) await send(id, order, isResumed, signal);
