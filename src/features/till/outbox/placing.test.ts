@@ -1,7 +1,9 @@
 import { describe, expect, test, vi } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
+import { delay } from "../../../core/timer.ts";
 import { generateUUID } from "../../../core/uuid.ts";
 import { memoryTexts } from "../../../device/sharedTexts.ts";
+import { constDyn } from "../../../fennic/dynamic.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
@@ -290,6 +292,18 @@ describe("of an order that the browser has sent twice", () => {
     end();
   });
 
+  test("one is left, though the network is gone for a while", async () => {
+    const till = await placeTwice();
+    const syncNow = vi.fn<() => Promise<boolean>>(async () => true).mockResolvedValueOnce(false);
+    Object.assign(till.env.orderStore, { allOrders: constDyn([]), syncNow });
+    await till.placeTwice();
+    await settled();
+    Object.assign(till.env.orderStore, { allOrders: till.orders.dynamic });
+    await till.clock.pass(3000);
+    await settled();
+    expect(cancelled(till)).toEqual([2]);
+  });
+
   test("staff are told of the second if it can't be cancelled", async () => {
     const till = await placeTwice();
     const told = vi.fn<Session["openMessageBox"]>();
@@ -354,6 +368,21 @@ test("a ticket comes out once, also when the program was closed before the answe
   for (const end of ends) end();
 });
 
+test("a ticket that is out stays so, though the program is closed before all that follows is done", async () => {
+  const first = await openTill();
+  const syncNow = (signal: AbortSignal) => delay(first.clock.timer, 60_000, signal); // the network is gone
+  Object.assign(first.env, { orderStore: { ...first.env.orderStore, syncNow } });
+  await first.send(draftOf(1));
+  await settled();
+  const texts = memoryTexts();
+  for (const [key, text] of await first.texts.all()) await texts.write(key, text);
+  first.close();
+  const { end } = (await openTill({ ...first.restaurant, texts })).resume();
+  await settled();
+  expect(first.printOrder).toHaveBeenCalledTimes(1);
+  end();
+});
+
 test("which printers have the ticket is known at the next start, of a changed order too", async () => {
   const { printOrder, printOrderChange, send, texts } = await openTill();
   const stored = async () => [...(await texts.all()).values()].join();
@@ -367,7 +396,7 @@ test("which printers have the ticket is known at the next start, of a changed or
   });
   await send(draftOf(1));
   await settled();
-  expect(await stored()).toContain('"over":["2 new kitchen"');
+  expect(await stored()).toContain('"over":["2 new kitchen","2 new ticket"]');
   await send(draftOf(1, 2), testOrder(2, { ...unbilled, items: [] }), draftOf(1));
   await settled();
   expect([printOrder.mock.calls.length, printOrderChange.mock.calls.length]).toEqual([1, 1]);
