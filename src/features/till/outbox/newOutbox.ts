@@ -90,7 +90,7 @@ export function newOutbox(env: OutboxEnv): Outbox {
       }
     } finally {
       for (const handle of [limit, silence]) timer.cancelTimeout(handle);
-      env.closeMessage(told);
+      if (told !== "") env.closeMessage(told);
     }
   }
 
@@ -118,7 +118,9 @@ export function newOutbox(env: OutboxEnv): Outbox {
       (note, running) => {
         const now = note.read();
         if (found && now && !isThere(now)) return takeIn(env, note, { found, waiterPin: waiterPins.get(id) }, running);
-        return isDone && now?.state.tag === "Done" ? note.write(undefined) : undefined;
+        if (isDone && now?.state.tag === "Done") return note.write(undefined);
+        show(id, now); // another window may have placed it
+        return undefined;
       },
       signal,
     );

@@ -19,7 +19,16 @@ import { followPlaced } from "./afterPlacing.ts";
 import type { AfterPlacingEnv } from "./afterPlacing.ts";
 import { arrived, isThere, lookAtPlaced, returned, wantedDraft } from "./outgoingSteps.ts";
 import type { Look } from "./outgoingSteps.ts";
-import { candidates, holds, numbered, orderOnceShown, shownOrders, soughtIn, versionOf } from "./sentDrafts.ts";
+import {
+  candidates,
+  holds,
+  isSameDraft,
+  numbered,
+  orderOnceShown,
+  shownOrders,
+  soughtIn,
+  versionOf,
+} from "./sentDrafts.ts";
 
 // One attempt to place an order or to change it: once, whatever has become of those before, and never over a colleague's change.
 
@@ -180,8 +189,12 @@ export async function attempt(
   if (!isDue) return note.write(returned(order, { tag: "NotSent" }));
   if (look.tag === "Unknown") return;
 
-  const draft = numbered(wantedDraft(order));
-  const sent: OutgoingOrder = { ...order, attempts: [draft, ...order.attempts], state: { tag: "Sent" } };
+  const wanted = wantedDraft(order);
+  const [last, ...earlier] = order.attempts;
+  const isRepeated = last !== undefined && isSameDraft(last, wanted);
+  const draft = isRepeated ? last : numbered(wanted);
+  const attempts = [draft, ...(isRepeated ? earlier : order.attempts)];
+  const sent: OutgoingOrder = { ...order, attempts, state: { tag: "Sent" } };
   await note.write(sent);
   const { checkoutRequest } = order.request;
   const request = {
