@@ -93,8 +93,8 @@ export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: React
         draft.close();
         submitting.finish();
         if (hasAccepted || !env.loadAnew) return env.orderSubmitted(state.order);
-        outgoing.write(undefined); // staff have come back to add something, and now they can
-        env.loadAnew();
+        for (const ref of [outgoing, outbox.opened]) ref.write(undefined);
+        env.loadAnew(); // staff have come back to add something, and now they can
       }
     },
     uniqDynBy((before, now) => stageOf(before) === stageOf(now), order),

@@ -491,6 +491,24 @@ test("an order that was accepted at another table than its dishes were entered f
   expect(userStorage.getRawItem(userItems.draftOrder.key)).toBe(undefined);
 });
 
+test("whoever opens a placed order again while its change is sent sees that, and goes on once it is there", async () => {
+  const first = open(change);
+  await soon(() => press(".tilesmenu__products .tilesgrid__tile"));
+  const chosen = dishNames();
+  let answer = (): void => {};
+  first.held.answered = new Promise((resolve) => (answer = resolve));
+  pressId("NewOrder.accept");
+  await choose("asap");
+  first.leave();
+  const { done, leave, outbox } = open(change, { outbox: first.outbox });
+  await expect.poll(dishNames).toEqual(chosen);
+  expect(byId("NewOrder.accept")).toHaveProperty("disabled", true);
+  answer();
+  await expect.poll(() => byId("NewOrder.accept")).toHaveProperty("disabled", false);
+  expect([done, outbox!.opened.read()]).toEqual([[], undefined]);
+  leave();
+});
+
 test("staff read that a dish of a placed order has left the menu before they accept its change", async () => {
   const { catalogue } = usualMenu;
   const [dish] = unbilled.items.flat();
