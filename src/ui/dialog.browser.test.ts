@@ -1,5 +1,5 @@
-import { expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { string as textSchema } from "../core/schema.ts";
 import { el, text } from "../fennic/dom/builder.ts";
 import type { Prop } from "../fennic/dom/builder.ts";
@@ -376,6 +376,23 @@ test("who has just been offered to undo something can still do so once a message
   await expect.poll(() => document.querySelector("[aria-disabled]")).toBeNull();
   await userEvent.click(find(".mdc-snackbar__action"));
   expect([undone.mock.calls.length, dialogs()]).toEqual([1, ["LostClose"]]);
+});
+
+test("a message that is still there leaves the buttons of a tall dialog free", async () => {
+  const before = [window.innerWidth, window.innerHeight] as const;
+  onTestFinished(() => page.viewport(...before));
+  await page.viewport(360, 740);
+  const show = build(() => {
+    const messages = newRootEvent<SnackbarMessage>();
+    snackbarHost(messages.event);
+    el("div", [attr("class", "footer-fixed"), attr("style", "position: fixed; bottom: 0; height: 56px")]);
+    messages.fire({ message: "Delivered", action: undefined, timeout: 10_000 });
+    return messageBox();
+  });
+  show(simpleMessage({ title: undefined, message: "Line\n".repeat(40) }));
+  await opened();
+  const { bottom } = find(".mdc-snackbar__surface").getBoundingClientRect();
+  expect(bottom).toBeLessThan(find("[data-field-id='MessageBox.close']").getBoundingClientRect().top);
 });
 
 test("among radios the chosen one has the focus", async () => {

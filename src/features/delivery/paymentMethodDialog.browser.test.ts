@@ -45,6 +45,14 @@ test("the amounts of a mixed payment complete each other, unless another sum is 
   expect(chosen).toEqual([{ tag: "Mixed", cashAmount: money(19.5), cardAmount: money(20.5) }]);
 });
 
+test("an amount that is touched gives way to what is typed", async () => {
+  await open({ tag: "Cash" });
+  choose("Mixed");
+  await userEvent.click(amount("card"));
+  await userEvent.keyboard("15");
+  expect(amounts()).toEqual(["25.00", "15"]);
+});
+
 test("an amount below zero isn't taken, another method is", async () => {
   const chosen = await open({ tag: "BankTransfer" });
   choose("Mixed");

@@ -18,6 +18,7 @@ import { mdcCheckboxLabelled } from "../../form/mdcCheckbox.ts";
 import { mdcRadioList } from "../../form/mdcRadio.ts";
 import { groupTextField } from "../../form/mdcTextField.ts";
 import { recordForm } from "../../form/recordForm.ts";
+import { replacedByTyping } from "../../form/replacedByTyping.ts";
 import { fieldTextCodecMoney } from "../../form/textCodec.ts";
 import { validateAtLeast } from "../../form/validations.ts";
 import { validDyn } from "../../form/value.ts";
@@ -85,6 +86,7 @@ function mixedPayment({ currency, paymentDue, cash, card, isOther }: MixedPaymen
       field: liveInput(textInput(field, fieldTextCodecMoney)), // the other amount follows each key
       label,
       inputMode: "decimal",
+      inputProps: [replacedByTyping],
     });
   plainDiv([withClass("mixed-payment")], () => {
     formGroup([formGroupNoWrap], () => {

@@ -36,6 +36,7 @@ import { mdcRadioGroupField } from "../../../form/mdcRadio.ts";
 import { mdcSelectField } from "../../../form/mdcSelect.ts";
 import { groupTextField, mdcTextArea, requiredSignClass } from "../../../form/mdcTextField.ts";
 import type { TextFieldOptions } from "../../../form/mdcTextField.ts";
+import { replacedByTyping } from "../../../form/replacedByTyping.ts";
 import type { SimpleFormField } from "../../../form/simpleField.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText } from "../../../i18n/texts.ts";
@@ -181,7 +182,7 @@ const methods: readonly (DeliveryPaymentMethod | undefined)[] = [
 ];
 
 function paymentPart({ fields: { paymentDue, paymentMethod, value } }: DeliveryForm): void {
-  const amount = { inputMode: "decimal" } as const;
+  const amount = { inputMode: "decimal", inputProps: [replacedByTyping] } as const;
   const choices = constDyn(methods.map((method) => selectOption(optionalPaymentMethodLabel(method), method)));
   const chosen = selectChoices(paymentMethod, optional(DeliveryPaymentMethod), choices);
   const field = fieldWithId("NewDelivery.paymentMethod", chosen);

@@ -6,6 +6,7 @@ import type { RequestState } from "../../../fennic/asyncRequest.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { optionalTextConverter } from "../../../form/converters.ts";
 import { mdcTextField } from "../../../form/mdcTextField.ts";
+import { replacedByTyping } from "../../../form/replacedByTyping.ts";
 import { newTextEntry } from "../../../form/textEntry.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { withFieldId } from "../../../ui/action.ts";
@@ -19,7 +20,6 @@ import { iconChevronRight } from "../../../ui/icons.ts";
 import { actionLink } from "../../../ui/link.ts";
 import { listItemLink } from "../../../ui/listItems.ts";
 import { diagnosticLine, simpleDiagnostic } from "../diagnostics.ts";
-import { replacedByTyping } from "../itemCreator/quantityStepper.ts";
 import type { CouponCheck } from "../order/couponCheck.ts";
 import type { CartActions } from "../order/currentCart.ts";
 

@@ -25,6 +25,7 @@ import {
 import { mdcRadioGroupField } from "../../../form/mdcRadio.ts";
 import { mdcTextField } from "../../../form/mdcTextField.ts";
 import { recordForm } from "../../../form/recordForm.ts";
+import { replacedByTyping } from "../../../form/replacedByTyping.ts";
 import { fieldTextCodecInt, fieldTextCodecMoney } from "../../../form/textCodec.ts";
 import { requireNonEmptyText, validateAtLeast, validateAtMost } from "../../../form/validations.ts";
 import { validDyn } from "../../../form/value.ts";
@@ -41,7 +42,6 @@ import { iconRemove } from "../../../ui/icons.ts";
 import { defaultToolbar } from "../../../ui/pageLayout.ts";
 import { appToolbar } from "../../../ui/toolbar.ts";
 import type { Session } from "../../session.ts";
-import { replacedByTyping } from "../itemCreator/quantityStepper.ts";
 
 const PrizeTag = enumeration(["PercentageDiscount", "PriceDiscount"]);
 type PrizeTag = TypeOf<typeof PrizeTag>;

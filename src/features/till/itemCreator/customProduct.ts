@@ -12,6 +12,7 @@ import { formGroup, formGroupDense, formGroupField } from "../../../form/formLay
 import { mdcSelectField } from "../../../form/mdcSelect.ts";
 import { mdcTextField } from "../../../form/mdcTextField.ts";
 import { recordForm } from "../../../form/recordForm.ts";
+import { replacedByTyping } from "../../../form/replacedByTyping.ts";
 import { fieldTextCodecMoney } from "../../../form/textCodec.ts";
 import { requireNonEmptyText, validateAtLeast } from "../../../form/validations.ts";
 import { validatedDynMaybe, validDyn } from "../../../form/value.ts";
@@ -20,7 +21,6 @@ import type { CustomProductKey } from "../../../model/menu/cartKeys.ts";
 import { VatRate } from "../../../model/menu/vocabulary.ts";
 import { autofocus } from "../../../ui/attributes.ts";
 import { vatRateOptions } from "../../cart/vatLabels.ts";
-import { replacedByTyping } from "./quantityStepper.ts";
 
 const customProductForm = recordForm({
   name: formField<string>(),

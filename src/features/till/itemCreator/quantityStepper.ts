@@ -3,6 +3,7 @@ import type { Prop } from "../../../fennic/dom/builder.ts";
 import { attr, attrs, onDomClickRun, onDomEvent, withClass } from "../../../fennic/dom/props.ts";
 import { forEachDyn } from "../../../fennic/dynamic.ts";
 import { newRef, Ref } from "../../../fennic/ref.ts";
+import { replacedByTyping } from "../../../form/replacedByTyping.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { ariaLabel } from "../../../ui/attributes.ts";
 import { iconMarkup } from "../../../ui/icon.ts";
@@ -15,20 +16,6 @@ export function newQuantity(initial: number): Ref<number> {
   const held = newRef(initial);
   return new Ref(held.dynamic, (f) => held.modify((now) => Math.min(Math.max(f(now), 0), most)));
 }
-
-/** What stands in the field gives way to what is typed next; another touch places the cursor. */
-export const replacedByTyping: Prop = (element) => {
-  const input = element as HTMLInputElement;
-  let isNew = false;
-  onDomEvent("focus", () => {
-    isNew = true;
-    input.select();
-  })(input);
-  onDomEvent("click", () => {
-    if (isNew) input.select(); // the touch itself has taken the selection away
-    isNew = false;
-  })(input);
-};
 
 /** Takes whole numbers while they are typed. Anything else leaves the quantity, which shows again afterwards. */
 const typedQuantity =
