@@ -4,6 +4,7 @@ import { addRule, hold } from "../sim/rules.ts";
 import type { World } from "../sim/world.ts";
 import { withTerminals } from "./terminal.ts";
 import { dialog } from "./page.ts";
+import { isStatusInSight } from "./steps.ts";
 
 const customer = "Katarzyna Wiśniewska";
 const row = (page: Page) => page.locator("#main-content").getByText(customer);
@@ -40,17 +41,21 @@ test("an order accepted on one terminal leaves the other's list; a refused call 
     await expect.poll(() => manager.getByRole("button", { name: "Accept" }).count()).toBe(0);
   }));
 
-test.each(["Accept", "Reject"])("on a phone, what has become of the order is in sight: %s", (name) =>
+const phone = { width: 360, height: 640 };
+const tablet = { width: 1024, height: 700 };
+test.each([
+  ["Accept", phone],
+  ["Reject", phone],
+  ["Accept", tablet],
+  ["Reject", tablet],
+])("what has become of the order is in sight: %s, %o", (name, viewport) =>
   withTerminals(async ({ openAs }) => {
-    const page = await openAs("waiter", { at: "IncomingOrderList", viewport: { width: 360, height: 640 } });
+    const page = await openAs("waiter", { at: "IncomingOrderList", viewport });
     await row(page).click();
     await page.getByRole("button", { name }).click();
     await dialog(page).locator("[testid=acceptConfirm], [testid=rejectConfirm]").first().click();
-    const status = page.getByRole("row", { name: /^Status/ });
-    await status.waitFor();
     await dialog(page).waitFor({ state: "detached" });
-    const { y, height } = (await status.boundingBox())!;
-    expect([y > 56, y + height < 640]).toEqual([true, true]);
+    await expect.poll(() => isStatusInSight(page)).toBe(true);
   }),
 );
 

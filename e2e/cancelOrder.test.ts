@@ -5,6 +5,7 @@ import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import { isCurrent } from "../src/model/orders/orderQuestions.ts";
 import { withTerminals } from "./terminal.ts";
 import { dialog } from "./page.ts";
+import { isStatusInSight } from "./steps.ts";
 
 test("an order cancelled at one terminal is cancelled at all, and once in the kitchen, though the first answer was lost", () =>
   withTerminals(async ({ world, openAs, plugIn }) => {
@@ -21,6 +22,7 @@ test("an order cancelled at one terminal is cancelled at all, and once in the ki
       await page.getByRole("row", { name: "Cancelled: by staff. Gość zrezygnował" }).waitFor();
     }
     await dialog(manager).waitFor({ state: "detached" });
+    expect(await isStatusInSight(manager)).toBe(true);
     const strips = () => world.paper.kitchen.filter(({ isCut, text }) => isCut && text.includes("Order cancelled"));
     await expect.poll(strips).toHaveLength(1);
   }));

@@ -45,6 +45,12 @@ export async function acceptOrder(page: Page, name: string): Promise<void> {
   await page.getByRole("button", { name: "Accept" }).click();
   await dialog(page).getByText("30 min.").first().click();
 }
+/** Whether nothing covers what the order's page says of its answer or its end. */
+export const isStatusInSight = (page: Page): Promise<boolean> =>
+  page.getByRole("row", { name: /^Status/ }).evaluate((row) => {
+    const { bottom, left, top } = row.getBoundingClientRect();
+    return [top + 4, bottom - 4].every((y) => row.contains(document.elementFromPoint(left + 20, y)));
+  });
 /** The numbers of the orders whose tickets have come out whole. */
 export const tickets = ({ paper }: World, printer: "kitchen" | "bar"): readonly number[] =>
   paper[printer].filter(({ isCut }) => isCut).map(({ text }) => Number(/ID (\d+)/.exec(text)?.[1]));

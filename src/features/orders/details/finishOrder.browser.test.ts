@@ -90,8 +90,8 @@ test("a refused PIN is asked for again, the receipt isn't", async () => {
   expect(page.printReceipt).toHaveBeenCalledOnce();
 });
 
-test("the receipt waits for the VAT id that staff have just entered", async () => {
-  const { receiptAutoPrint, setVatId } = openPage(sold({ vatId: VatId("5") }));
+test("the receipt waits for the VAT id that staff have just entered, and has it before the live data do", async () => {
+  const { printReceipt, receiptAutoPrint, setVatId } = openPage(sold({ vatId: VatId("5") }));
   receiptAutoPrint.write(true);
   let answer = (): void => {};
   setVatId.mockReturnValueOnce(
@@ -99,7 +99,7 @@ test("the receipt waits for the VAT id that staff have just entered", async () =
   );
   press(button("OrderDetails.editVatId"));
   await dialogOpened();
-  await userEvent.fill(find(`${button("VatIdDialog.vatId")} input`), "123-456");
+  await userEvent.fill(find(`${button("VatIdDialog.vatId")} input`), "1234563218");
   press(button("VatIdDialog.submit"));
   await noDialog();
   finish();
@@ -107,6 +107,8 @@ test("the receipt waits for the VAT id that staff have just entered", async () =
   expect(texts("[role=dialog]")).toEqual([]);
   answer();
   await answerReceipt("accept");
+  await expect.poll(() => printReceipt).toHaveBeenCalledOnce();
+  expect(printReceipt.mock.calls[0]![0].mkReceipt("KeepReceiptDiscounts").vatId).toBe("1234563218");
 });
 
 test.each(["accept", "cancel"] as const)(

@@ -24,6 +24,7 @@ import { dialogWhileJust } from "../../../ui/dialog.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
 import { iconClose } from "../../../ui/icons.ts";
 import { pinStep } from "../../../ui/pinStep.ts";
+import { showOrderStatus } from "../orderAttributes.ts";
 import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
 import { canInvalidateOrder } from "./orderRules.ts";
@@ -132,7 +133,10 @@ export function orderInvalidation(page: OrderPage): PageAction {
   };
 
   const cancellation = orderCancellation(page, {
-    done: () => isOpen.write(undefined),
+    done() {
+      isOpen.write(undefined);
+      showOrderStatus();
+    },
     failed(error) {
       if (isInvalidated(order.read())) {
         isOpen.write(undefined);

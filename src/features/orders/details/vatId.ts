@@ -28,7 +28,12 @@ export function vatIdDialog(page: OrderPage): () => void {
   const saving = newCall(
     (vatId: VatId | undefined, signal) => {
       const request = { ...toOrderCompoundId(order.read()), vatId };
-      const send = (running: AbortSignal) => trackTask("updateVatId", (own) => backend.setVatId(request, own), running);
+      async function send(running: AbortSignal) {
+        const answer = await trackTask("updateVatId", (own) => backend.setVatId(request, own), running);
+        // The live data follow later, and a receipt may come before them.
+        if (answer.ok && answer.value.success) order.modify((now) => ({ ...now, vatId }));
+        return answer;
+      }
       return sendInTurn(vatIdTurn(order.read()), send, signal);
     },
     {
