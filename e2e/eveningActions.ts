@@ -32,6 +32,8 @@ export interface Decision {
   readonly about: string;
   readonly what: string;
   readonly isSo: () => boolean;
+  /** Only of what the till has taken over: it arrives, or staff reject it, whatever they have read meanwhile. */
+  readonly withOneMore?: () => Decision;
 }
 export interface Deed extends Decision {
   /** The last press. */
@@ -54,6 +56,7 @@ export interface Workplace<T> {
 
 const testId = (id: string) => (page: Page) => page.locator(`[testid="${id}"]`);
 const fieldId = (id: string) => (page: Page) => byId(page, id).first();
+export const dishTile = (page: Page, dish: string) => page.locator(".tilesgrid__tile", { hasText: dish }).last();
 const confirm = (page: Page) => dialog(page).getByRole("button", { name: /^(Confirm|OK|Add|Assign)$/ });
 const menuId = "Order.orderDetailsContextMenu";
 async function chooseInMenu({ button, page }: Moment): Promise<void> {
@@ -102,20 +105,26 @@ function ordersBeside({ orders }: World, { fulfillmentMethod: method, id }: Orde
 const placeOf = ({ fulfillmentMethod: method, id }: OrderInfo): string =>
   method.tag === "DineIn" && method.location?.tag === "Table" ? `table ${method.location.number}` : `order ${id}`;
 
+/** So many of a dish for the same guests, in however many orders. */
+const served = (about: string, count: () => number, wanted: number): Decision => ({
+  about,
+  what: `${wanted}`,
+  isSo: () => count() === wanted,
+  withOneMore: () => served(about, count, wanted + 1),
+});
 /** At the till. */
 async function addDish({ dish, page, world }: Moment, order: OrderInfo): Promise<() => Deed> {
   const drop = dialog(page).getByText("Drop them"); // what was left in the cart, entered for another table
   if (await drop.isVisible()) await drop.click();
-  await page.locator(".tilesgrid__tile", { hasText: dish }).last().click();
+  await dishTile(page, dish).click();
   const count = (): number =>
     ordersBeside(world, order)
       .flatMap(orderLines)
       .reduce((sum, { name, quantity }) => (name === dish ? sum + quantity : sum), 0);
-  return () => {
-    const wanted = count() + 1;
-    const isSo = (): boolean => count() === wanted;
-    return { press: byId(page, "NewOrder.accept"), about: `${dish} at ${placeOf(order)}`, what: `${wanted}`, isSo };
-  };
+  return () => ({
+    press: byId(page, "NewOrder.accept"),
+    ...served(`${dish} at ${placeOf(order)}`, count, count() + 1),
+  });
 }
 export const till: Workplace<OrderInfo> = {
   async open(page, { fulfillmentMethod: method, restaurantId }) {

@@ -2,9 +2,10 @@ import type { Locator, Page } from "playwright";
 import { expect } from "vitest";
 import type { Device } from "../sim/printers/device.ts";
 import { pick, randomNumbers } from "../sim/world.ts";
+import { dishTile } from "./eveningActions.ts";
 import type { Decision, Dice, Person, Workplace } from "./eveningActions.ts";
 import type { Belief, Evening } from "./eveningTruths.ts";
-import { dialog, go, programIsOpen, runDebugAction } from "./page.ts";
+import { byId, dialog, go, programIsOpen, runDebugAction } from "./page.ts";
 import { connectFiscalPrinter } from "./steps.ts";
 import type { Terminals } from "./terminal.ts";
 
@@ -21,7 +22,8 @@ async function listen(page: Page, hear: (text: string) => void): Promise<void> {
     document.addEventListener("MDCSnackbar:opening", () => tell(textOf(".mdc-snackbar__label")), true);
     let last = "";
     const look = (): void => {
-      const text = textOf(".mdc-dialog--open .mdc-dialog__content:not(:has(input, .tilesgrid__tile))");
+      const content = textOf(".mdc-dialog--open .mdc-dialog__content:not(:has(input, .tilesgrid__tile))");
+      const text = content && `${content} ${textOf(".mdc-dialog--open .mdc-dialog__title")}`.trim();
       if (text !== "" && text !== last) tell(text);
       last = text;
     };
@@ -37,6 +39,7 @@ async function listen(page: Page, hear: (text: string) => void): Promise<void> {
 export async function openStaff({ openAs }: Terminals, fiscal: Device, hear: (by: string, text: string) => void) {
   async function prepare(name: string, page: Page): Promise<void> {
     page.setDefaultTimeout(40_000); // nine windows start at once
+    await page.clock.install(); // a minute without network needn't take one
     await listen(page, (text) => hear(name, text));
   }
   const viewport = { width: 1024, height: 800 };
@@ -70,13 +73,47 @@ export async function openStaff({ openAs }: Terminals, fiscal: Device, hear: (by
   return { manager, manager2, admin, waiter, cook, cook2, dispatcher, driver, courier };
 }
 
-/** Closes what is still open on the screen, or has a printer try again. What staff were asked last, and leave, isn't done. */
-export async function clearScreen({ notices }: Evening, { name: by, page }: Person, isAgain: boolean): Promise<void> {
+const backToIt = (page: Page) => dialog(page).getByText("Back to it", { exact: true });
+/** Goes back to an order that the till couldn't place: it is accepted again, perhaps with one more of a dish, or rejected. */
+async function seeToOrder({ beliefs, say }: Evening, dice: Dice, { name: by, page }: Person): Promise<void> {
+  const place = (await dialog(page).locator(".mdc-dialog__title").innerText()).toLowerCase();
+  const address = page.url();
+  await backToIt(page).click();
+  await page.waitForURL(({ href }) => href !== address);
+  await page.waitForTimeout(300);
+  const lines = page.locator(".cart .cart-line__name");
+  await lines.first().waitFor();
+  const dishes = [...new Set(await lines.allInnerTexts())];
+  const takeBack = (dish: string) => {
+    const known = beliefs.map(({ about }) => about).lastIndexOf(`${dish} at ${place}`);
+    return known < 0 ? [] : beliefs.splice(known, 1);
+  };
+  const reject = page.locator("footer").getByText("Reject"); // what is placed already isn't rejected, but left as it was
+  const luck = (await reject.isVisible()) ? dice.random() : 1;
+  if (luck < 0.2) {
+    await reject.click();
+    await byId(page, "ClearOrderConfirmation.confirmClear").click();
+    dishes.forEach(takeBack);
+    return say(`${by} rejects ${dishes.join()} at ${place}`);
+  }
+  const [more] = luck < 0.5 ? takeBack(dishes[0]!) : [];
+  if (more) {
+    await dishTile(page, dishes[0]!).click();
+    beliefs.push({ ...more, ...more.withOneMore!(), wasSo: false });
+  }
+  await byId(page, "NewOrder.accept").click();
+  say(`${by} accepts again: ${dishes.join()} at ${place}${more ? ", one more of the first" : ""}`);
+}
+/** Sees to what is still open on the screen, or has it tried again. What staff were asked last, and leave, isn't done. */
+export async function clearScreen(evening: Evening, dice: Dice, person: Person): Promise<void> {
+  const { name: by, page } = person;
+  const isAgain = dice.random() > 0.5;
   for (let i = 0; i < 10 && (await dialog(page).first().isVisible()); i++) {
     const again = dialog(page).getByText("Try again", { exact: true });
     if (isAgain && (await again.isVisible())) await again.click({ timeout: 1000 }).catch(() => {}); // it may close by itself
+    else if (await backToIt(page).isVisible()) await seeToOrder(evening, dice, person).catch(() => {});
     else {
-      notices.push({ by, text: "A question that was not answered", time: Date.now() });
+      evening.notices.push({ by, text: "A question that was not answered", time: Date.now() });
       await page.keyboard.press("Escape");
     }
     await page.waitForTimeout(200);
@@ -96,7 +133,7 @@ async function pressKey(button: Locator, key: string): Promise<void> {
 async function prepare<T>(evening: Evening, dice: Dice, person: Person, { actions, open }: Workplace<T>, thing: T) {
   const { beliefs, notices, say, world } = evening;
   const { name: by, page } = person;
-  await clearScreen(evening, person, dice.random() < 0.5);
+  await clearScreen(evening, dice, person);
   await open(page, thing);
   await page.waitForTimeout(300);
   const offered: string[] = [];
@@ -110,14 +147,14 @@ async function prepare<T>(evening: Evening, dice: Dice, person: Person, { action
 
   async function press(): Promise<void> {
     await page.waitForTimeout(dice.random() * 500);
-    const { about, answer, isSo, key, press: button, what } = deed();
-    function decide(decision: Decision): Belief {
-      const belief = { ...decision, by, time: Date.now(), wasSo: decision.isSo() };
+    const { answer, key, press: button, ...decision } = deed();
+    function decide(decided: Decision): Belief {
+      const belief = { ...decided, by, time: Date.now(), wasSo: decided.isSo() };
       beliefs.push(belief);
-      say(`${by} presses ${chosen}: ${decision.about}, ${decision.what}`);
+      say(`${by} presses ${chosen}: ${decided.about}, ${decided.what}`);
       return belief;
     }
-    const belief = decide({ about, isSo, what });
+    const belief = decide(decision);
     try {
       if (key) await pressKey(button, key);
       else await button.click();

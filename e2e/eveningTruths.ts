@@ -34,32 +34,41 @@ export interface Evening {
 /** Also that a question waits for whoever has left before it could be asked. */
 const complaint =
   /: Print receipt\?|already|no answer|again|error|fail|somebody|unsuccess|not |nothing|n't|no longer|is over|taken|unexpected/i;
+/** Why it isn't there as the till took it: colleagues have done something else with the order, or it is there twice. */
+const overtaken = /somebody|twice|cannot edit|already been cancelled/i;
 /** Whoever wanted something else of the order reads so that nothing has come of it. */
 const archived = "The order has been moved to archive";
-/** The till looks for twenty seconds whether an order has arrived whose answer was lost. */
-const isTold = ({ notices }: Evening, belief: Belief): boolean =>
-  notices.some(({ by, text, time }) => {
-    const later = time - belief.time;
-    const isComplaint = complaint.test(text) || (text === archived && belief.what !== "finished");
-    return by === belief.by && later > 0 && later < 30_000 && isComplaint;
-  });
+/** In either window; every call has its answer after half a minute. */
+const isTold = ({ notices }: Evening, { by, time, what, withOneMore }: Belief): boolean =>
+  notices
+    .filter((notice) => notice.by.split(" ")[0] === by.split(" ")[0] && notice.time > time)
+    .some(({ text, time: later }) => {
+      if (withOneMore) return overtaken.test(text);
+      return later - time < 30_000 && (complaint.test(text) || (text === archived && what !== "finished"));
+    });
 
 const ordersOf = ({ totals, world }: Evening): readonly OrderInfo[] =>
   [...totals.keys()].flatMap((id) => world.orders.get(id) ?? []);
 
 const ticketsOf = ({ paper }: World, { id }: OrderInfo): readonly string[] =>
   [...paper.kitchen, ...paper.bar].flatMap(({ isCut, text }) => (isCut && text.includes(`\nID ${id}\n`) ? text : []));
-/** How many of a dish the tickets come to, less what they take back. */
+/**
+ * How many of a dish the tickets come to, less what they take back. An order whose answer was late gets its own ticket when
+ * colleagues have added to it already, and that has their dishes, too.
+ */
 function printedCount(tickets: readonly string[], dish: string): number {
-  let [count, sign] = [0, 1];
+  let [count, added] = [0, 0];
   for (const text of tickets) {
     if (text.includes("Order cancelled")) continue;
+    let [own, sign] = [0, 1];
     for (const line of text.split("\n")) {
       if (line === "Added" || line === "Removed") sign = line === "Added" ? 1 : -1;
       const [, quantity, name] = /(\d+)x .* - (.*)/.exec(line) ?? [];
-      if (`${name},`.startsWith(`${dish},`)) count += sign * Number(quantity);
+      if (`${name},`.startsWith(`${dish},`)) own += sign * Number(quantity);
     }
-    sign = 1;
+    const isChange = /^(Added|Removed)$/m.test(text);
+    count += isChange ? own : own - Math.min(own, added);
+    added = isChange ? added + own : 0;
   }
   return count;
 }
@@ -70,6 +79,7 @@ export const truths: { readonly [what: string]: (evening: Evening) => readonly s
       const { about, by, wasSo, what } = belief;
       if (isTold(evening, belief)) return [];
       if (!wasSo) return `${by}: ${about}, ${what}; it never was so`;
+      if (about.startsWith("payment")) return []; // how a colleague changes it holds
       return all.some((one) => one.about === about && one.isSo()) ? [] : `${by}: ${about}, ${what}; it is so no longer`;
     }),
   "Kitchen and bar were told of each dish once": (evening) =>

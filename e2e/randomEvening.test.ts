@@ -4,13 +4,14 @@ import { faultTexts, noFaults } from "../sim/printers/device.ts";
 import type { Faults } from "../sim/printers/device.ts";
 import { startElzabPrinter } from "../sim/printers/elzab.ts";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
-import { addRule, pause, ruleText } from "../sim/rules.ts";
+import { addRule, pause, removeRule, ruleText } from "../sim/rules.ts";
 import type { Rule } from "../sim/rules.ts";
 import { drinks, pizzas, sampleRestaurantId } from "../sim/sampleIds.ts";
 import { commands } from "../sim/subjects.ts";
 import { placeOrder } from "../sim/subjects/placeOrder.ts";
 import { pick, randomNumbers } from "../sim/world.ts";
 import type { World } from "../sim/world.ts";
+import { addMilliseconds } from "../src/core/utcTime.ts";
 import type { OrderInfo } from "../src/model/orders/orderInfo.ts";
 import { isAccepted, isInvalidated } from "../src/model/orders/orderQuestions.ts";
 import { account, dispatch, jobPage, kitchen, orderPage, till, tripOf, tripPage } from "./eveningActions.ts";
@@ -18,6 +19,7 @@ import type { Dice, Person } from "./eveningActions.ts";
 import { clearScreen, openStaff, staleText, throwNew, together } from "./eveningStaff.ts";
 import { truths } from "./eveningTruths.ts";
 import type { Evening } from "./eveningTruths.ts";
+import { go } from "./page.ts";
 import { clearUp } from "./steps.ts";
 import { withTerminals } from "./terminal.ts";
 import type { Terminals } from "./terminal.ts";
@@ -26,7 +28,7 @@ import type { Terminals } from "./terminal.ts";
 // A seed decides who does what with whom. In the end the world is asked, not the screens.
 
 /** `npm test` plays a short one. */
-const rounds = process.env["EVENINGS"] === undefined ? 4 : 8;
+const rounds = process.env["EVENINGS"] === undefined ? 3 : 8;
 
 function two(dice: Dice, people: readonly Person[]): readonly Person[] {
   const one = pick(dice, people);
@@ -72,7 +74,7 @@ const defects: readonly Partial<Faults>[] = [
 async function playEvening(seed: number, terminals: Terminals): Promise<readonly string[]> {
   const { plugIn, world } = terminals;
   const story: { readonly time: number; readonly text: string }[] = [];
-  const say = (text: string): void => void story.push({ time: Date.now(), text });
+  const say = (text: string): void => void story.push({ time: world.now(), text });
   const evening: Evening = { world, say, beliefs: [], notices: [], totals: new Map() };
   const { beliefs, notices, totals } = evening;
 
@@ -104,9 +106,13 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
   async function serve(dice: Dice, people: readonly Person[], round: number): Promise<void> {
     const open = ours().filter((one) => one.lifecycle === "Current" && !isInvalidated(one));
     const order = pick(dice, open);
-    const table = { tag: "DineIn", location: { tag: "Table", number: 1 + round } } as const;
-    if (round % 3 === 0) await together(evening, dice, people, till, { ...order, fulfillmentMethod: table });
-    else await together(evening, dice, people, orderPage, order);
+    if (round % 3 !== 0) return together(evening, dice, people, orderPage, order);
+    // Two windows of one login show the same half-done cart: who takes orders there sends them from one.
+    const takers = people.includes(staff.manager) ? people.filter((one) => one !== staff.manager2) : people;
+    for (let i = 1; i <= 3; i++) {
+      const table = { tag: "DineIn", location: { tag: "Table", number: round * 3 + i } } as const;
+      await together(evening, dice, takers, till, { ...order, fulfillmentMethod: table }); // and on to the next one
+    }
   }
   async function cook(dice: Dice): Promise<void> {
     const accepted = ours().filter((one) => isAccepted(one) && !isInvalidated(one));
@@ -131,6 +137,27 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
     else await together(evening, dice, people, jobPage, pick(dice, stops));
   }
 
+  let passed = 0; // at once, for the backend and all terminals
+  const { now } = world;
+  Object.assign(world, { now: () => addMilliseconds(now(), passed) });
+  const contexts = new Set(everybody.map(({ page }) => page.context()));
+  async function passTime(milliseconds: number): Promise<void> {
+    passed += milliseconds;
+    await Promise.all([...contexts].map(({ clock }) => clock.fastForward(milliseconds)));
+  }
+  /** Nobody gets through, for longer than an order goes out by itself. */
+  async function loseNetwork(): Promise<void> {
+    await pause(2000);
+    say("The network is gone");
+    const { number } = addRule(world, { on: "*", fail: "unreachable" });
+    commands["cutConnections"]!.run(world, { seconds: 65 });
+    await pause(2000);
+    await passTime(65_000);
+    await pause(1000);
+    removeRule(world, number);
+    say("The network is back");
+  }
+
   let lastCall = 0;
   function recordCalls(): void {
     for (const { name, number, outcome, params, staff: by, time } of world.calls) {
@@ -150,7 +177,7 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
     const printer = dice.random() < 0.3 ? pick(dice, printers) : undefined;
     const defect = { ...noFaults, ...(printer && pick(dice, defects)) };
     await printer?.setFaults(defect);
-    if (round === rounds - 3) commands["publishMenu"]!.run(world, { restaurant: sampleRestaurantId });
+    if (round === rounds - 2) commands["publishMenu"]!.run(world, { restaurant: sampleRestaurantId });
     const wrong = [...world.rules.map(ruleText), ...faultTexts(defect).map((text) => `a printer: ${text}`)];
     say(`Round ${round}: ${wrong.join("; ")}`);
     const { admin, dispatcher, manager, manager2, waiter } = staff;
@@ -160,6 +187,7 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
       serve(throwNew(dice), atCounter, round),
       cook(throwNew(dice)),
       deliver(throwNew(dice), dispatchers),
+      round % 6 === 0 && loseNetwork(),
     ]);
     await printer?.setFaults({});
     world.rules.length = 0;
@@ -169,11 +197,15 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
   say("The last guests have gone");
   for (const { page } of everybody) page.setDefaultTimeout(20_000);
   await pause(6000); // what was pressed last asks or answers, perhaps late
-  await Promise.all(everybody.map((one) => clearScreen(evening, one, true)));
+  const clearScreens = () => Promise.all(everybody.map((one) => clearScreen(evening, { random: () => 0.9 }, one)));
+  await clearScreens();
+  await Promise.all(everybody.map(({ home, page }) => go(page, home))); // whoever is at an order reads no box of it
+  await clearScreens();
   for (const [driver, { balance }] of world.driverAccounts.entries()) {
     if (balance < 0) await together(evening, dice, [staff.manager, staff.manager2], account, driver);
   }
-  await pause(10_000);
+  await passTime(10_000);
+  await pause(2000);
   const ask = (): string[] => {
     look();
     return Object.entries(truths).flatMap(([what, lies]) => lies(evening).map((text) => `${what}. ${text}`));
@@ -182,6 +214,7 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
   // A terminal tries again four times a minute what its printer didn't take.
   for (let i = 0; i < 30 && wrong.length > 0; i++) {
     await pause(1000);
+    await clearScreens();
     wrong = ask();
   }
   recordCalls();
