@@ -200,6 +200,8 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
   const clearScreens = () => Promise.all(everybody.map((one) => clearScreen(evening, { random: () => 0.9 }, one)));
   await clearScreens();
   await Promise.all(everybody.map(({ home, page }) => go(page, home))); // whoever is at an order reads no box of it
+  await passTime(61_000); // nor does who has just left it
+  await pause(1000);
   await clearScreens();
   for (const [driver, { balance }] of world.driverAccounts.entries()) {
     if (balance < 0) await together(evening, dice, [staff.manager, staff.manager2], account, driver);

@@ -88,9 +88,11 @@ const inDraft =
     options: { ...options, label: validDyn(translateText(label)) },
   });
 
-const initialOrigin = ({ initialPhone, mInitialFulfillmentMethod = "Delivery" }: CustomerFormEnv): OrderOrigin => ({
-  tag: initialPhone !== undefined || mInitialFulfillmentMethod === "Delivery" ? "Phone" : "Bar",
+export const usualOrigin = (method: MenuFulfillmentMethod): OrderOrigin => ({
+  tag: method === "Delivery" ? "Phone" : "Bar",
 });
+const initialOrigin = ({ initialPhone, mInitialFulfillmentMethod = "Delivery" }: CustomerFormEnv): OrderOrigin =>
+  initialPhone === undefined ? usualOrigin(mInitialFulfillmentMethod) : { tag: "Phone" };
 
 /** Guests who stand at the bar can be called by their name. */
 const isPhoneRequired = ({ tag }: OrderOrigin, method: MenuFulfillmentMethod): boolean =>

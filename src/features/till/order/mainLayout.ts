@@ -102,7 +102,7 @@ function choiceName(chosen: MenuPanelChoice | undefined): string | undefined {
   }
 }
 
-function toolbar({ env, state }: MainLayoutOptions): void {
+function toolbar({ env, state, submission }: MainLayoutOptions): void {
   const { globalInfo, isTablet, logAnalytics, selectedSection } = env;
   const { menuProductsOrder, tab, tileLayout } = state;
   const isMenu = uniqDyn(tab.currentChoice.dynamic.map((shown) => shown === "TabMenu"));
@@ -134,7 +134,10 @@ function toolbar({ env, state }: MainLayoutOptions): void {
           : [at, section].filter((part) => part !== undefined).join(" · "),
       ),
     ),
-    button: uniqDyn(opened.map((chosen) => (chosen ? "Back" : "Navigation"))),
+    // Whoever has accepted the order wants to go on to the next one, not to further dishes.
+    button: uniqDyn(
+      combine(opened, submission.isOnItsWay, (chosen, isSent) => (chosen && !isSent ? "Back" : "Navigation")),
+    ),
     navigationButtonClicked: () => selectedSection.write(undefined),
     extraButtons() {
       whenDyn(hasChoice, () => menuProductsOrderSwitch(logAnalytics, menuProductsOrder));

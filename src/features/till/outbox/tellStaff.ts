@@ -4,9 +4,11 @@ import { combine, dynChanges, forEachDyn, withPrevious } from "../../../fennic/d
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
+import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
+import type { SnackbarAction } from "../../../ui/snackbar.ts";
 import type { Session } from "../../session.ts";
 import { obstacleTo } from "../obstacle.ts";
 import type { Outbox } from "../outbox.ts";
@@ -28,6 +30,9 @@ interface Told extends Pick<Outbox, "opened" | "orders"> {
 /** Milliseconds for which staff may leave an order that has come back, before a box tells of it again. */
 const respite = 60_000;
 
+/** Milliseconds in which an order is usually placed: nobody need read of that. */
+const aBlink = 1000;
+
 /** Whoever leaves an order reads how it is; boxes tell of those that have come back, while staff are at none of them. */
 export function tellStaff(env: TellEnv, { look, opened, orders, reject, sendAgain }: Told): void {
   const start = scopedTasks();
@@ -36,20 +41,25 @@ export function tellStaff(env: TellEnv, { look, opened, orders, reject, sendAgai
     opened.write(id);
     env.openTill(order);
   }
+  async function tellLeft(id: string, left: OutgoingOrder, signal: AbortSignal): Promise<void> {
+    const say = (key: PlainKey, action?: SnackbarAction): void =>
+      env.showMessage(`${left.label}: ${translateText(key)}`, action);
+    if (left.state.tag === "Returned") {
+      const actionHandler = (): void => goBack(id, left);
+      say(reasonText(left, left.state.why), { actionText: translateText("views.newOrder.backToIt"), actionHandler });
+      postponed.modify((all) => [...all, id]);
+      await delay(env.timer, respite, signal);
+      postponed.modify((all) => all.filter((other) => other !== id));
+    } else if (isUnderWay(left)) {
+      await delay(env.timer, aBlink, signal);
+      const now = orders.read().get(id);
+      if (now && isUnderWay(now)) say("views.newOrder.beingSent");
+    }
+  }
   subscribeEvent(
     ({ current, previous: id }) => {
       const left = id !== undefined && id !== current ? orders.read().get(id) : undefined;
-      if (id === undefined || !left) return;
-      if (isUnderWay(left)) env.showMessage(`${left.label}: ${translateText("views.newOrder.beingSent")}`);
-      if (left.state.tag !== "Returned") return;
-      const actionHandler = (): void => goBack(id, left);
-      const action = { actionText: translateText("views.newOrder.backToIt"), actionHandler };
-      env.showMessage(`${left.label}: ${translateText(reasonText(left, left.state.why))}`, action);
-      postponed.modify((all) => [...all, id]);
-      start(async (signal) => {
-        await delay(env.timer, respite, signal);
-        postponed.modify((all) => all.filter((other) => other !== id));
-      });
+      if (id !== undefined && left) start((signal) => tellLeft(id, left, signal));
     },
     dynChanges(withPrevious(opened.dynamic)),
   );

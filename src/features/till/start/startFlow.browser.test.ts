@@ -28,6 +28,7 @@ import {
   build,
   byId,
   dialogOpened,
+  drawn,
   find,
   inputOf,
   lines,
@@ -398,6 +399,22 @@ test("the device's back button leads from the customer to the cart at once", () 
   expect(shownTab()).toContain("Menu");
 });
 
+test("whoever has accepted an order among its dishes leaves it with one touch", () => {
+  let hasLeft = false;
+  const goBack = (): void => void (hasLeft = true);
+  const info: Partial<GlobalInfo> = { goBack, navigationButtonToDisplay: constDyn("BackButton") };
+  const { held } = open(
+    { tag: "InitNewDineInOrder", ...tableMode(4) },
+    { info, isTablet: false, storage: memoryStorage() },
+  );
+  held.hangs = true;
+  pressId("NewOrder.menu.allProducts");
+  press(".tilesmenu__products .tilesgrid__tile");
+  pressId("NewOrder.accept");
+  press("[aria-label=Back]");
+  expect(hasLeft).toBe(true);
+});
+
 test("who accepts by the keyboard is led to what is missing, and on to the next step", async () => {
   open({ ...takeaway, fulfillmentMethod: "Delivery" }, { phone: undefined });
   byId("NewOrder.accept").focus();
@@ -435,6 +452,27 @@ test("dishes that were entered for one table come along to another only if staff
   await noDialog();
   expect(dishNames()).toEqual([]);
   expect(storage.getRawItem(userItems.draftOrder.key)).not.toContain("trackingId");
+});
+
+test("a table or a delivery form that was only looked at says nothing of where the next order comes from", async () => {
+  async function originFor(mode: NewOrderInitMode, storage: Storage): Promise<string> {
+    const { leave } = open(mode, { storage });
+    await drawn(); // the till notes it
+    const [chosen = ""] = texts('[data-field-id="NewOrder.origin"] .mdc-form-field:has(:checked)');
+    leave();
+    return chosen;
+  }
+  const delivery: NewOrderInitMode = { ...takeaway, fulfillmentMethod: "Delivery" };
+  const table: NewOrderInitMode = { tag: "InitNewDineInOrder", ...tableMode(4) };
+  const looked = memoryStorage();
+  expect(await originFor(table, looked)).toBe("Bar");
+  expect(await originFor(delivery, looked)).toBe("Phone");
+  expect(await originFor(takeaway, looked)).toBe("Bar");
+
+  const { leave, userStorage } = open(delivery); // with a dish
+  leave();
+  await originFor(table, userStorage); // a wrong tap
+  expect(await originFor(delivery, userStorage)).toBe("Phone");
 });
 
 test("what has been added to a placed order is still there once another table is chosen for it", async () => {
@@ -475,7 +513,7 @@ test("what was accepted before a banner led away isn't there to be accepted agai
   ledAway.fire();
   leave();
   answer();
-  await expect.poll(() => done).toEqual([beingSent, "CheckoutSuccess"]);
+  await expect.poll(() => done).toEqual(["CheckoutSuccess"]);
   await expect.poll(() => storage.getRawItem(userItems.editedOrder.key)).toBe(undefined);
 });
 
@@ -487,7 +525,7 @@ test("an order that was accepted at another table than its dishes were entered f
   await noDialog();
   pressId("NewOrder.accept");
   leave();
-  await expect.poll(() => done).toEqual([beingSent, "CheckoutSuccess"]);
+  await expect.poll(() => done).toEqual(["CheckoutSuccess"]);
   expect(userStorage.getRawItem(userItems.draftOrder.key)).toBe(undefined);
 });
 

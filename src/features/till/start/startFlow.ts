@@ -209,7 +209,8 @@ function askForOthersDishes(
   const place = enteredForOthers(draft.read(), initialOrder(mode));
   if (place === undefined) return;
   // The till notes at once whom it is open for. Whoever goes without an answer has tapped the wrong table.
-  const places = [orderDraftItems.dineInLocation, orderDraftItems.fulfillmentMethod].map(({ key }) => {
+  const { dineInLocation, fulfillmentMethod, origin } = orderDraftItems;
+  const places = [dineInLocation, fulfillmentMethod, origin].map(({ key }) => {
     const before = draft.storage.getRawItem(key);
     return (): void =>
       before === undefined ? draft.storage.removeRawItem(key) : draft.storage.setRawItem(key, before);
