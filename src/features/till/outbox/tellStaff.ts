@@ -12,7 +12,7 @@ import type { SnackbarAction } from "../../../ui/snackbar.ts";
 import type { Session } from "../../session.ts";
 import { obstacleTo } from "../obstacle.ts";
 import type { Outbox } from "../outbox.ts";
-import { reasonText } from "./outgoingSteps.ts";
+import { isAsAccepted, reasonText } from "./outgoingSteps.ts";
 
 type OfSession = "deliveryStore" | "openMessageBox" | "orderStore" | "showMessage" | "staffInfo" | "timer";
 export interface TellEnv extends Pick<Session, OfSession> {
@@ -72,7 +72,7 @@ export function tellStaff(env: TellEnv, { look, opened, orders, reject, sendAgai
   function openBox(id: string): void {
     const order = orders.read().get(id)!;
     if (order.state.tag !== "Returned") return;
-    const { draft, why } = order.state;
+    const { why } = order.state;
     const isLocked = why.tag === "OrderChanged" && why.isLocked;
     const obstacle = isLocked ? why.text : order.old && obstacleTo("edit", env, order.old);
     const unlessAnswered = (then: (id: string, now: OutgoingOrder) => void) => (): void =>
@@ -88,7 +88,7 @@ export function tellStaff(env: TellEnv, { look, opened, orders, reject, sendAgai
       closeLabel: translateText(obstacle ? "generic.close" : "views.newOrder.backToIt"),
       closed: obstacle ? () => reject(id) : unlessAnswered(goBack),
       isOpen: toTell.map((ids) => ids.includes(id)),
-      mAction: why.tag === "NotSent" && draft === undefined && !obstacle ? again : undefined,
+      mAction: why.tag === "NotSent" && isAsAccepted(order) && !obstacle ? again : undefined,
     });
   }
   let told: readonly string[] = [];
