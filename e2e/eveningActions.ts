@@ -253,14 +253,17 @@ function cook(
   stage: ItemLifecycle,
   isMeant = (line: ItemInfo): boolean => line.role === "Main",
 ): () => Deed {
-  const dishes = orderLines(order).filter(isMeant).map(lineText);
+  /** The same dish may be added once more. */
+  const idOf = (line: ItemInfo): string => `${lineText(line)} ${JSON.stringify(line.itemInfoId)}`;
+  const meant = orderLines(order).filter(isMeant);
+  const dishes = meant.map(idOf);
   const isThere = ({ itemLifecycle }: ItemInfo): boolean => stages.indexOf(itemLifecycle) >= stages.indexOf(stage);
   const isSo = (): boolean => {
     const lines = orderLines(orderNow(world, order));
     if (stage === "CookingStarted" && lines.some(isThere)) return true; // a card has begun with its first dish
-    return lines.every((line) => !dishes.includes(lineText(line)) || isThere(line));
+    return lines.every((line) => !dishes.includes(idOf(line)) || isThere(line));
   };
-  return () => ({ press, key: "Space", about: `${dishes.join()} of ${order.id}`, what: stage, isSo });
+  return () => ({ press, key: "Space", about: `${meant.map(lineText).join()} of ${order.id}`, what: stage, isSo });
 }
 const card = (page: Page, { shortId }: OrderInfo) => page.locator(".kitchen--card", { hasText: `No. ${shortId}` });
 const cardButton = (name: string, stage: ItemLifecycle): Action<OrderInfo> => ({
