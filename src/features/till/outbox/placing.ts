@@ -174,17 +174,18 @@ export async function attempt(
   const { isDue, isWanted, waiterPin } = now;
   const order = note.read();
   if (!order || !isUnderWay(order)) return;
-  if (order.state.tag === "Accepted" && !order.state.isChecked) {
-    const result = await objections(env, order.request, signal);
-    if (result) return note.write(returned(order, { tag: "OrderRefused", result }));
-  }
-  const look = order.old
-    ? await lookForChange(env, order, order.old, signal)
-    : await lookForNew(env, order, { age: note.age(), isWanted }, signal);
+  const isChecked = order.state.tag !== "Accepted" || order.state.isChecked;
+  const [result, look] = await Promise.all([
+    isChecked ? undefined : objections(env, order.request, signal),
+    order.old
+      ? lookForChange(env, order, order.old, signal)
+      : lookForNew(env, order, { age: note.age(), isWanted }, signal),
+  ]);
   if (look.tag === "There") {
     await takeIn(env, note, { found: look.found, waiterPin }, signal);
     return attempt(env, note, now, signal);
   }
+  if (result) return note.write(returned(order, { tag: "OrderRefused", result }));
   if (look.tag === "Changed") return note.write(returned(order, { ...look, tag: "OrderChanged" }));
   if (!isDue) return note.write(returned(order, { tag: "NotSent" }));
   if (look.tag === "Unknown") return;
