@@ -44,6 +44,7 @@ test("orders of any age are found by their VAT id", () =>
     const old = placeOrder({ ...world, now: () => now }, { fields: { vatId: VatId("5260250274") } });
     await go(page, "ArchivedOrders");
     await page.getByRole("button", { name: "Search" }).click();
+    await page.locator("input:focus").waitFor(); // it comes a moment after the page
     await page.keyboard.type("5260250274");
     await row(page, old).waitFor();
     await page.keyboard.press("Backspace"); // the field has kept the focus
