@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { draftOf, outgoing } from "./outgoing.fixture.ts";
@@ -75,6 +75,16 @@ test("when the connection hangs, staff decide after half a minute: a second call
   await accept("Table 3", draftOf(3));
   await pass(32);
   expect([told(), placePhoneOrder.mock.calls.length]).toEqual([[`Table 3: ${unsure}`], 1]);
+  end();
+});
+
+test("an order comes back to staff whatever goes wrong on its way", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const { accept, end, pass, placePhoneOrder, told } = await openWindow();
+  placePhoneOrder.mockRejectedValue(new Error("A mistake in the program"));
+  await accept("Table 3", draftOf(3));
+  await pass(1);
+  expect(told()).toEqual([`Table 3: ${unsure}`]);
   end();
 });
 

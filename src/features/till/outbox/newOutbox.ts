@@ -11,9 +11,9 @@ import type { OutgoingOrder, OutgoingState } from "../../../model/checkout/outgo
 import type { Note } from "../../../stores/owedWork.ts";
 import { draftParentOf, readStoredDraft } from "../order/orderDraft.ts";
 import type { Outbox } from "../outbox.ts";
-import { accepted, aMoment, isThere, wantedDraft } from "./outgoingSteps.ts";
+import { accepted, aMoment, isThere, returned, wantedDraft } from "./outgoingSteps.ts";
 import { attempt, finish, takeIn } from "./placing.ts";
-import type { PlacingEnv } from "./placing.ts";
+import type { Attempt, PlacingEnv } from "./placing.ts";
 import { areOfOneCart, orderOnceShown } from "./sentDrafts.ts";
 import { tellStaff } from "./tellStaff.ts";
 import type { TellEnv } from "./tellStaff.ts";
@@ -62,6 +62,17 @@ export function newOutbox(env: OutboxEnv): Outbox {
   /** What has come of it, perhaps in another window. */
   const look = (id: string, signal: AbortSignal): Promise<OutgoingOrder | undefined> =>
     inTurn(id, (note) => (show(id, note.read()), note.read()), signal);
+  /** Whatever goes wrong, staff have the order back. */
+  async function tryOnce(note: Note<OutgoingOrder>, now: Attempt, signal: AbortSignal): Promise<void> {
+    try {
+      await attempt(env, note, now, signal);
+    } catch (error) {
+      signal.throwIfAborted();
+      console.error(error);
+      const order = note.read();
+      if (order && isUnderWay(order)) await note.write(returned(order, { tag: "NotSent" }));
+    }
+  }
   /** Tries until it is there, or staff must decide. */
   async function send(
     id: string,
@@ -83,7 +94,7 @@ export function newOutbox(env: OutboxEnv): Outbox {
       for (let isWanted = !isResumed; ; isWanted = false) {
         const isDue = isRecent && !time.signal.aborted && env.now() < promised;
         const now = { isDue, isWanted, waiterPin: waiterPins.get(id) };
-        await inTurn(id, (note, running) => attempt(env, note, now, running), signal);
+        await inTurn(id, (note, running) => tryOnce(note, now, running), signal);
         const after = await look(id, signal); // another window may have placed it
         if (!after || !isUnderWay(after)) return;
         await delay(timer, pause, signal);
@@ -131,7 +142,11 @@ export function newOutbox(env: OutboxEnv): Outbox {
       // One window sends it; should that close, the next one goes on.
       await takeTurn(`outgoing order ${id}`, (running) => carry(id, isResumed, running), signal);
       const order = find(id);
-      if (!order) return void led.delete(id);
+      if (!order) {
+        led.delete(id);
+        waiterPins.delete(id);
+        return;
+      }
       await wait(id, order, signal);
     }
   }
