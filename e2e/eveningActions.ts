@@ -26,6 +26,12 @@ interface Moment extends Person {
   /** What is offered. */
   readonly button: Locator;
 }
+/** Of a dish for the same guests, in however many orders. */
+export interface Portions {
+  readonly served: () => number;
+  readonly before: number;
+  readonly added: number;
+}
 /** What somebody has decided. */
 export interface Decision {
   /** Of two who decide the same thing one has his way. */
@@ -33,7 +39,7 @@ export interface Decision {
   readonly what: string;
   readonly isSo: () => boolean;
   /** Only of what the till has taken over: it arrives, or staff reject it, whatever they have read meanwhile. */
-  readonly withOneMore?: () => Decision;
+  readonly portions?: Portions;
 }
 export interface Deed extends Decision {
   /** The last press. */
@@ -105,26 +111,21 @@ function ordersBeside({ orders }: World, { fulfillmentMethod: method, id }: Orde
 const placeOf = ({ fulfillmentMethod: method, id }: OrderInfo): string =>
   method.tag === "DineIn" && method.location?.tag === "Table" ? `table ${method.location.number}` : `order ${id}`;
 
-/** So many of a dish for the same guests, in however many orders. */
-const served = (about: string, count: () => number, wanted: number): Decision => ({
-  about,
-  what: `${wanted}`,
-  isSo: () => count() === wanted,
-  withOneMore: () => served(about, count, wanted + 1),
-});
 /** At the till. */
 async function addDish({ dish, page, world }: Moment, order: OrderInfo): Promise<() => Deed> {
   const drop = dialog(page).getByText("Drop them"); // what was left in the cart, entered for another table
   if (await drop.isVisible()) await drop.click();
   await dishTile(page, dish).click();
-  const count = (): number =>
+  const served = (): number =>
     ordersBeside(world, order)
       .flatMap(orderLines)
       .reduce((sum, { name, quantity }) => (name === dish ? sum + quantity : sum), 0);
-  return () => ({
-    press: byId(page, "NewOrder.accept"),
-    ...served(`${dish} at ${placeOf(order)}`, count, count() + 1),
-  });
+  return () => {
+    const before = served();
+    const isSo = (): boolean => served() > before;
+    const about = `${dish} at ${placeOf(order)}`;
+    return { press: byId(page, "NewOrder.accept"), about, what: "one", isSo, portions: { served, before, added: 1 } };
+  };
 }
 export const till: Workplace<OrderInfo> = {
   async open(page, { fulfillmentMethod: method, restaurantId }) {

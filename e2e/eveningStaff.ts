@@ -99,7 +99,8 @@ async function seeToOrder({ beliefs, say }: Evening, dice: Dice, { name: by, pag
   const [more] = luck < 0.5 ? takeBack(dishes[0]!) : [];
   if (more) {
     await dishTile(page, dishes[0]!).click();
-    beliefs.push({ ...more, ...more.withOneMore!(), wasSo: false });
+    const portions = { ...more.portions!, added: more.portions!.added + 1 };
+    beliefs.push({ ...more, portions });
   }
   await byId(page, "NewOrder.accept").click();
   say(`${by} accepts again: ${dishes.join()} at ${place}${more ? ", one more of the first" : ""}`);

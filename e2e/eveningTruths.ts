@@ -39,11 +39,11 @@ const overtaken = /somebody|twice|cannot edit|already been cancelled/i;
 /** Whoever wanted something else of the order reads so that nothing has come of it. */
 const archived = "The order has been moved to archive";
 /** In either window; every call has its answer after half a minute. */
-const isTold = ({ notices }: Evening, { by, time, what, withOneMore }: Belief): boolean =>
+const isTold = ({ notices }: Evening, { by, portions, time, what }: Belief): boolean =>
   notices
     .filter((notice) => notice.by.split(" ")[0] === by.split(" ")[0] && notice.time > time)
     .some(({ text, time: later }) => {
-      if (withOneMore) return overtaken.test(text);
+      if (portions) return overtaken.test(text);
       return later - time < 30_000 && (complaint.test(text) || (text === archived && what !== "finished"));
     });
 
@@ -76,8 +76,15 @@ function printedCount(tickets: readonly string[], dish: string): number {
 export const truths: { readonly [what: string]: (evening: Evening) => readonly string[] } = {
   "What staff have done is done, or they were told": (evening) =>
     evening.beliefs.flatMap((belief, _, all) => {
-      const { about, by, wasSo, what } = belief;
+      const { about, by, portions, wasSo, what } = belief;
       if (isTold(evening, belief)) return [];
+      if (portions) {
+        const ofDish = all.filter((one) => one.about === about).flatMap((one) => one.portions ?? []);
+        const wanted =
+          Math.min(...ofDish.map(({ before }) => before)) + ofDish.reduce((sum, one) => sum + one.added, 0);
+        const { served } = portions;
+        return served() === wanted ? [] : `${by}: ${about}, ${wanted} in all; ${served()} are there`;
+      }
       if (!wasSo) return `${by}: ${about}, ${what}; it never was so`;
       if (about.startsWith("payment")) return []; // how a colleague changes it holds
       return all.some((one) => one.about === about && one.isSo()) ? [] : `${by}: ${about}, ${what}; it is so no longer`;
