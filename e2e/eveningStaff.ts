@@ -73,7 +73,7 @@ export async function openStaff({ openAs }: Terminals, fiscal: Device, hear: (by
   return { manager, manager2, admin, waiter, cook, cook2, dispatcher, driver, courier };
 }
 
-const backToIt = (page: Page) => dialog(page).getByText("Back to it", { exact: true });
+const backToIt = (page: Page) => dialog(page).getByText("Back to it", { exact: true }).first();
 /** Goes back to an order that the till couldn't place: it is accepted again, perhaps with one more of a dish, or rejected. */
 async function seeToOrder({ beliefs, say }: Evening, dice: Dice, { name: by, page }: Person): Promise<void> {
   const place = (await dialog(page).locator(".mdc-dialog__title").innerText()).toLowerCase();
@@ -110,10 +110,11 @@ export async function clearScreen(evening: Evening, dice: Dice, person: Person):
   const { name: by, page } = person;
   const isAgain = dice.random() > 0.5;
   for (let i = 0; i < 10 && (await dialog(page).first().isVisible()); i++) {
-    const again = dialog(page).getByText("Try again", { exact: true });
+    const again = dialog(page).getByText("Try again", { exact: true }).first();
     if (isAgain && (await again.isVisible())) await again.click({ timeout: 1000 }).catch(() => {}); // it may close by itself
-    else if (await backToIt(page).isVisible()) await seeToOrder(evening, dice, person).catch(() => {});
-    else {
+    else if (await backToIt(page).isVisible()) {
+      await seeToOrder(evening, dice, person).catch((error) => evening.say(`${by} is kept from it: ${error}`));
+    } else {
       evening.notices.push({ by, text: "A question that was not answered", time: Date.now() });
       await page.keyboard.press("Escape");
     }

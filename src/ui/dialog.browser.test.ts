@@ -343,6 +343,23 @@ test("what follows from closing a message does so however it is closed, but for 
   expect(closed).toHaveBeenCalledTimes(2);
 });
 
+test("the second button may take its message away; the next one is closed as any other", async () => {
+  const closed = vi.fn<() => void>();
+  const show = build(() => messageBox());
+  const isUntold = newRef(true);
+  const message = simpleMessage({ title: undefined, message: "Lost" });
+  const mAction = { label: "Again", action: () => isUntold.write(false) };
+  show({ ...message, isOpen: isUntold.dynamic, mAction });
+  for (const button of ["action", "close"]) {
+    await opened();
+    await expect.poll(() => document.querySelector("[aria-disabled]")).toBeNull();
+    find(`[data-field-id='MessageBox.${button}']`).click();
+    await gone();
+    if (button === "action") show({ ...message, closed });
+  }
+  expect(closed).toHaveBeenCalledTimes(1);
+});
+
 test("a question outlives its session without the button that belongs to it, until the next one asks it again", async () => {
   const ended = newRootEvent<void>();
   const show = build(() => messageBox(ended.event));

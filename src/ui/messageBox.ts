@@ -77,15 +77,15 @@ export const simpleMessage = ({ title, message }: Pick<Message, "title" | "messa
 export function messageBox(sessionEnded: Event<void> = neverEvent): (message: Message) => void {
   const waiting = newRef<readonly Message[]>([]);
   const first = mapUniqDyn(([message]) => message, waiting.dynamic);
-  let hasActed = false;
+  let answered: Message | undefined;
   const shown = new Ref(first, () => {
     const [read] = waiting.read();
     waiting.modify((all) => all.slice(1));
-    if (!hasActed) read?.closed?.();
-    hasActed = false;
+    if (read !== answered) read?.closed?.();
   });
-  dialogWhileJust(shown, ({ title, message, closeLabel, mAction }, close) =>
+  dialogWhileJust(shown, (told, close) =>
     dialogSurface([withClass("message-box"), staysUntilSeen], () => {
+      const { title, message, closeLabel, mAction } = told;
       if (title !== undefined) dialogTitle(() => text(title));
       dialogContent(() => multilineText(message));
       dialogActions(() => {
@@ -95,7 +95,7 @@ export function messageBox(sessionEnded: Event<void> = neverEvent): (message: Me
         const { label, action } = mAction;
         const actThenClose = (): void => {
           action();
-          hasActed = true;
+          answered = told;
           close();
         };
         const ownAction = withFieldId("MessageBox.action", actThenClose);
