@@ -115,7 +115,9 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
     }
   }
   async function cook(dice: Dice): Promise<void> {
-    const accepted = ours().filter((one) => isAccepted(one) && !isInvalidated(one));
+    // Nobody has cooked a dish when it has only just come: a second kitchen's late report that it shows would take that back.
+    const isShown = ({ orderedAt }: OrderInfo): boolean => world.now() - (orderedAt ?? 0) > 5000;
+    const accepted = ours().filter((one) => isAccepted(one) && !isInvalidated(one) && isShown(one));
     if (accepted.length > 0)
       await together(evening, dice, two(dice, [staff.cook, staff.cook2]), kitchen, pick(dice, accepted));
   }

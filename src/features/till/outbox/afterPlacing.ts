@@ -49,6 +49,11 @@ async function printTicket(
     const { addedItems, removedItems } = orderItemsDiffUngrouped({ previous: before, current: order });
     if (addedItems.length === 0 && removedItems.length === 0) return;
   }
+  // The program may have started anew in an outage: without the menu other printers would get it.
+  await untilJust(
+    menuStore.menusFull.map((menus) => menus.get(order.restaurantId)),
+    signal,
+  );
   const request = { ...(await orderPrintRequest({ menuStore, staffInfo }, order, signal)), parts };
   if (before) await print.printOrderChange({ ...request, new: order, old: before }, signal);
   else await print.printOrder(request, order, signal);

@@ -1,16 +1,19 @@
 import { describe, expect, test, vi } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
+import { abortable } from "../../../core/task.ts";
 import { delay } from "../../../core/timer.ts";
 import { generateUUID } from "../../../core/uuid.ts";
 import { memoryTexts } from "../../../device/sharedTexts.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
+import { newRef } from "../../../fennic/ref.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
+import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { testOrder as anyOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { changed, inTrip, testJob, testTrip } from "../../delivery/deliveries.fixture.ts";
 import type { Session } from "../../session.ts";
-import { draftOf, requestOf } from "./outgoing.fixture.ts";
+import { draftOf, requestOf, restaurantId } from "./outgoing.fixture.ts";
 import { changesOf } from "./sentDrafts.ts";
 import { lost, never, openRestaurant, openTill, settled, unbilled } from "./tillWindow.fixture.ts";
 import type { Till } from "./tillWindow.fixture.ts";
@@ -299,6 +302,12 @@ describe("of an order that the browser has sent twice", () => {
     await till.placeTwice();
     await settled();
     Object.assign(till.env.orderStore, { allOrders: till.orders.dynamic });
+    const noAnswer = { ok: false, error: "lost" } as const;
+    const getOrderDraft = vi.fn<Backend["getOrderDraft"]>(till.backend.getOrderDraft);
+    getOrderDraft.mockResolvedValueOnce(noAnswer).mockResolvedValueOnce(noAnswer);
+    Object.assign(till.env.backend, { getOrderDraft });
+    await till.clock.pass(3000);
+    await settled();
     await till.clock.pass(3000);
     await settled();
     expect(cancelled(till)).toEqual([2]);
@@ -366,6 +375,26 @@ test("a ticket comes out once, also when the program was closed before the answe
   await settled();
   expect(first.printOrder.mock.calls.map(([, order]) => order.id)).toEqual([placed.id]);
   for (const end of ends) end();
+});
+
+test("a ticket that was left waits for the menu, which names its printer", async () => {
+  const first = await openTill();
+  first.printOrder.mockImplementationOnce((_, __, signal) => abortable(never(), signal));
+  await first.send(draftOf(1));
+  await settled();
+  first.close();
+  await settled();
+
+  const menus = newRef(new Map());
+  const second = await openTill(first.restaurant);
+  Object.assign(second.env.menuStore, { menusFull: menus.dynamic, syncNow: async () => {} });
+  const { end } = second.resume();
+  await settled();
+  expect(first.printOrder).toHaveBeenCalledTimes(1);
+  menus.write(new Map([[restaurantId, emptyMenu]]));
+  await settled();
+  expect(first.printOrder).toHaveBeenCalledTimes(2);
+  end();
 });
 
 test("a ticket that is out stays so, though the program is closed before all that follows is done", async () => {

@@ -10,7 +10,8 @@ import { storedOrder } from "../../../stores/orderById.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Message } from "../../../ui/messageBox.ts";
 import type { Session } from "../../session.ts";
-import { candidates, isSameDraft, shownOrders, soughtIn } from "./sentDrafts.ts";
+import type { OrderWithDraft } from "../orderWithDraft.ts";
+import { candidates, isSameDraft, shownOrders, soughtIn, versionOf } from "./sentDrafts.ts";
 
 // A browser repeats a call whose connection breaks, and the kitchen would cook the order twice. It is cancelled only if it is
 // surely the same one: both are still as they were sent, a moment ago. A receipt that was split off may look just like it, and so
@@ -64,10 +65,18 @@ interface Placed extends Sender {
 export async function leaveOne(env: TwinsEnv, order: Placed, signal: AbortSignal): Promise<void> {
   const { placed, sent } = order;
   if (sent.old) return; // only changed
+  const others = new Set<string>();
+  let all: readonly OrderWithDraft[] = [];
+  const isRead = (one: OrderInfo): boolean =>
+    others.has(versionOf(one)) || all.some(({ orderInfo }) => orderInfo.id === one.id);
   // A browser repeats a call when the network is bad, and the second one shows only once that is back.
-  while ((await env.orderStore.syncNow(signal)) === false) await delay(env.timer, 3000, signal);
-  if (candidates(soughtIn(sent), env.orderStore.allOrders.read()).every(({ id }) => id === placed.id)) return;
-  const all = await shownOrders(env, sent, signal);
+  for (; ; await delay(env.timer, 3000, signal)) {
+    if ((await env.orderStore.syncNow(signal)) === false) continue;
+    const shown = candidates(soughtIn(sent), env.orderStore.allOrders.read());
+    if (shown.every(({ id }) => id === placed.id)) return;
+    all = await shownOrders(env, sent, signal, others);
+    if (shown.every(isRead) || order.age() > aMoment) break;
+  }
   const [last = null] = sent.attempts;
   if (!all.some(({ draft = null, orderInfo: { id } }) => id === placed.id && isSameDraft(last, draft))) return;
   const isSent = (draft: OrderDraft): boolean => sent.attempts.some((attempt) => isSameDraft(attempt, draft));
