@@ -80,6 +80,8 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
 
   clearUp(world, world.now());
   const earlier = new Set(world.orders.entries().map(([id]) => id));
+  /** Nobody has cooked or finished an order that was accepted only just now: its ticket and the kitchens' reports are under way. */
+  const isKnown = ({ confirmation }: OrderInfo): boolean => world.now() - (confirmation?.confirmedAt ?? 0) > 5000;
   const ours = (): readonly OrderInfo[] => world.orders.all().filter(({ id }) => !earlier.has(id));
   function look(): void {
     for (const belief of beliefs) belief.wasSo ||= belief.isSo();
@@ -104,7 +106,7 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
   say("All are here");
 
   async function serve(dice: Dice, people: readonly Person[], round: number): Promise<void> {
-    const open = ours().filter((one) => one.lifecycle === "Current" && !isInvalidated(one));
+    const open = ours().filter((one) => one.lifecycle === "Current" && !isInvalidated(one) && isKnown(one));
     const order = pick(dice, open);
     if (round % 3 !== 0) return together(evening, dice, people, orderPage, order);
     // Two windows of one login show the same half-done cart: who takes orders there sends them from one.
@@ -115,9 +117,7 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
     }
   }
   async function cook(dice: Dice): Promise<void> {
-    // Nobody has cooked a dish when it has only just come: a second kitchen's late report that it shows would take that back.
-    const isShown = ({ orderedAt }: OrderInfo): boolean => world.now() - (orderedAt ?? 0) > 5000;
-    const accepted = ours().filter((one) => isAccepted(one) && !isInvalidated(one) && isShown(one));
+    const accepted = ours().filter((one) => isAccepted(one) && !isInvalidated(one) && isKnown(one));
     if (accepted.length > 0)
       await together(evening, dice, two(dice, [staff.cook, staff.cook2]), kitchen, pick(dice, accepted));
   }
