@@ -199,6 +199,11 @@ export async function together<T>(
 
 /** What the screen says, but for the minutes that pass and, should it be midnight, the dates. */
 async function read(page: Page): Promise<string> {
+  await page.evaluate(() => {
+    const all = new CSSStyleSheet(); // else what is far below has no text
+    all.replaceSync("* { content-visibility: visible !important }");
+    document.adoptedStyleSheets = [all];
+  });
   const text = await page.locator("main").first().innerText();
   return text.replace(/-?\d+ min\.?/g, "… min.").replace(/\d\d\.\d\d\.\d{4}\s?/g, "");
 }
