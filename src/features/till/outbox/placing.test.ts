@@ -313,6 +313,21 @@ describe("of an order that the browser has sent twice", () => {
     expect(cancelled(till)).toEqual([2]);
   });
 
+  test("staff are told of the second once a colleague has added to the first", async () => {
+    const till = await placeTwice();
+    const told = vi.fn<Session["openMessageBox"]>();
+    let reconnect = (): void => {};
+    Object.assign(till.env, { openMessageBox: told });
+    Object.assign(till.env.orderStore, { syncNow: () => new Promise<void>((resolve) => (reconnect = resolve)) });
+    await till.placeTwice();
+    await settled();
+    const sent = till.placePhoneOrder.mock.calls[0]![0].checkoutRequest.draft;
+    till.change(3, withDraftItem(draftOf(1, 9), "changes", [...changesOf(sent), generateUUID()]));
+    reconnect();
+    await settled();
+    expect([told.mock.calls.length, cancelled(till)]).toEqual([1, []]);
+  });
+
   test("staff are told of the second if it can't be cancelled", async () => {
     const till = await placeTwice();
     const told = vi.fn<Session["openMessageBox"]>();

@@ -1,7 +1,6 @@
 import { delay } from "../../../core/timer.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
-import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
@@ -14,9 +13,9 @@ import type { OrderWithDraft } from "../orderWithDraft.ts";
 import { candidates, isSameDraft, shownOrders, soughtIn, versionOf } from "./sentDrafts.ts";
 
 // A browser repeats a call whose connection breaks, and the kitchen would cook the order twice. It is cancelled only if it is
-// surely the same one: both are still as they were sent, a moment ago. A receipt that was split off may look just like it, and so
-// may what colleagues have made of the two. Of a delivery or a payment that is there twice staff are told instead, and decide: a
-// colleague may have wanted just the same.
+// surely the same one: both are still as they were sent, a moment ago. A receipt that was split off may look just like an earlier
+// attempt. Once a colleague has changed one of the two, staff are told instead, and decide; so they are of a delivery or a payment
+// that is there twice.
 
 type TwinsEnv = Pick<Session, "backend" | "openMessageBox" | "orderStore" | "timer">;
 
@@ -77,11 +76,14 @@ export async function leaveOne(env: TwinsEnv, order: Placed, signal: AbortSignal
     all = await shownOrders(env, sent, signal, others);
     if (shown.every(isRead) || order.age() > aMoment) break;
   }
-  const [last = null] = sent.attempts;
-  if (!all.some(({ draft = null, orderInfo: { id } }) => id === placed.id && isSameDraft(last, draft))) return;
-  const isSent = (draft: OrderDraft): boolean => sent.attempts.some((attempt) => isSameDraft(attempt, draft));
+  const own = all.find(({ orderInfo: { id } }) => id === placed.id);
+  if (!own) return;
+  const [last = null, ...earlier] = sent.attempts;
+  const isAsSent = isSameDraft(last, own.draft ?? null);
+  const sought = isAsSent ? [last, ...earlier] : [last];
   for (const { draft = null, orderInfo } of all) {
-    if (orderInfo.id === placed.id || !isSent(draft)) continue;
-    if (!(await isCancelled(env, orderInfo, order, signal))) tellOfTwin(env, orderInfo);
+    if (orderInfo.id === placed.id || !sought.some((attempt) => isSameDraft(attempt, draft))) continue;
+    if (isAsSent && (await isCancelled(env, orderInfo, order, signal))) continue;
+    tellOfTwin(env, orderInfo);
   }
 }
