@@ -79,11 +79,12 @@ export const truths: { readonly [what: string]: (evening: Evening) => readonly s
       const { about, by, portions, wasSo, what } = belief;
       if (isTold(evening, belief)) return [];
       if (portions) {
-        const ofDish = all.filter((one) => one.about === about).flatMap((one) => one.portions ?? []);
-        const wanted =
-          Math.min(...ofDish.map(({ before }) => before)) + ofDish.reduce((sum, one) => sum + one.added, 0);
-        const { served } = portions;
-        return served() === wanted ? [] : `${by}: ${about}, ${wanted} in all; ${served()} are there`;
+        const ofDish = all.filter((one) => one.about === about && one.portions);
+        const before = Math.min(...ofDish.map((one) => one.portions!.before));
+        const sumOf = (some: typeof ofDish): number => some.reduce((sum, one) => sum + one.portions!.added, before);
+        const [served, most] = [portions.served(), sumOf(ofDish)];
+        const least = sumOf(ofDish.filter((one) => !isTold(evening, one))); // the others may have gone
+        return least <= served && served <= most ? [] : `${by}: ${about}, ${least} to ${most}; ${served} are there`;
       }
       if (!wasSo) return `${by}: ${about}, ${what}; it never was so`;
       if (about.startsWith("payment")) return []; // how a colleague changes it holds
