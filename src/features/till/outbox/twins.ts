@@ -60,6 +60,8 @@ interface Placed extends Sender {
   readonly placed: OrderInfo;
   readonly sent: OutgoingOrder;
 }
+/** One of the orders may be unreadable for good. */
+const mostLooks = 10;
 /** Of a new order that the browser has sent twice, one is left. */
 export async function leaveOne(env: TwinsEnv, order: Placed, signal: AbortSignal): Promise<void> {
   const { placed, sent } = order;
@@ -69,12 +71,13 @@ export async function leaveOne(env: TwinsEnv, order: Placed, signal: AbortSignal
   const isRead = (one: OrderInfo): boolean =>
     others.has(versionOf(one)) || all.some(({ orderInfo }) => orderInfo.id === one.id);
   // A browser repeats a call when the network is bad, and the second one shows only once that is back.
-  for (; ; await delay(env.timer, 3000, signal)) {
+  for (let looks = 0; looks < mostLooks; await delay(env.timer, 3000, signal)) {
     if ((await env.orderStore.syncNow(signal)) === false) continue;
+    looks++;
     const shown = candidates(soughtIn(sent), env.orderStore.allOrders.read());
     if (shown.every(({ id }) => id === placed.id)) return;
     all = await shownOrders(env, sent, signal, others);
-    if (shown.every(isRead) || order.age() > aMoment) break;
+    if (shown.every(isRead)) break;
   }
   const own = all.find(({ orderInfo: { id } }) => id === placed.id);
   if (!own) return;
