@@ -111,7 +111,7 @@ export async function clearScreen(evening: Evening, dice: Dice, person: Person):
   const isAgain = dice.random() > 0.5;
   for (let i = 0; i < 10 && (await dialog(page).first().isVisible()); i++) {
     const again = dialog(page).getByText("Try again", { exact: true }).first();
-    if (isAgain && (await again.isVisible())) await again.click({ timeout: 1000 }).catch(() => {}); // it may close by itself
+    if (isAgain && i < 3 && (await again.isVisible())) await again.click({ timeout: 1000 }).catch(() => {}); // it may close by itself
     else if (await backToIt(page).isVisible()) {
       await seeToOrder(evening, dice, person).catch((error) => evening.say(`${by} is kept from it: ${error}`));
     } else {
