@@ -15,6 +15,7 @@ import { initTakeawayIntegration, parseTConnectRestaurants } from "./integration
 import type { TakeawayIntegrationEnv } from "./integrationRecord.ts";
 import { ordersToConfirm } from "./ordersToConfirm.ts";
 import { memoryBridge } from "./relay/memoryBridge.fixture.ts";
+import "./relay/supervisor.ts"; // else a busy machine may take long to load it
 
 const lines: string[] = [];
 beforeEach(() => {
