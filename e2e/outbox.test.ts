@@ -88,10 +88,11 @@ test("a reload at the moment of the accept loses no order, and no second window 
     await second.goto("/");
     await programIsOpen(second);
     removeRule(world, number);
-    await expect
-      .poll(async () => ordersAfter(world, before).length + (await dishes(page)).length, { timeout: 20_000 })
-      .toBe(1);
-    if (ordersAfter(world, before).length === 0) await accept(page); // it was closed before the device could note it
+    const isPlaced = (): boolean => ordersAfter(world, before).length > 0;
+    const left = byId(page, "NewOrder.accept").and(page.locator(":enabled")); // not while it is on its way
+    const isLeft = async () => (await dishes(page)).length > 0 && (await left.count()) > 0;
+    await expect.poll(async () => isPlaced() || (await isLeft()), { timeout: 20_000 }).toBe(true);
+    if (!isPlaced()) await accept(page); // it was closed before the device could note it
     await expect.poll(() => tickets(world, "kitchen").length, { timeout: 20_000 }).toBe(1);
     expect(ordersAfter(world, before)).toEqual(["3: Tiramisu"]);
   }));
