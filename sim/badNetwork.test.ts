@@ -208,6 +208,10 @@ test.for(faults)("the orders are the same again after %s", async ([, lasts, begi
   await setting.pass(lasts / 2);
   network.become("good");
   await setting.expectSameOrders();
+  while (world.rules.length > 0) {
+    placeOrder(world); // a busy machine may have sent two changes in one update
+    await setting.expectSameOrders();
+  }
   expect(setting.store.order!(first.id).read()!.state).toBe("Completed");
   await setting.finish();
 });
