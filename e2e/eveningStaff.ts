@@ -76,7 +76,8 @@ export async function openStaff({ openAs }: Terminals, fiscal: Device, hear: (by
 const backToIt = (page: Page) => dialog(page).getByText("Back to it", { exact: true }).first();
 /** Goes back to an order that the till couldn't place: it is accepted again, perhaps with one more of a dish, or rejected. */
 async function seeToOrder({ beliefs, say }: Evening, dice: Dice, { name: by, page }: Person): Promise<void> {
-  const place = (await dialog(page).locator(".mdc-dialog__title").innerText()).toLowerCase();
+  const box = dialog(page).filter({ has: page.getByText("Back to it", { exact: true }) });
+  const place = (await box.locator(".mdc-dialog__title").innerText()).toLowerCase();
   const address = page.url();
   await backToIt(page).click();
   await page.waitForURL(({ href }) => href !== address);
