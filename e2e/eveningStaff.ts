@@ -16,14 +16,15 @@ async function listen(page: Page, hear: (text: string) => void): Promise<void> {
   await page.exposeFunction("hear", hear);
   await page.addInitScript(() => {
     const { hear: tell } = window as unknown as { readonly hear: (text: string) => void };
-    const textOf = (selector: string): string =>
-      document.querySelector<HTMLElement>(selector)?.innerText.replace(/\s+/g, " ") ?? "";
+    const textOf = (selector: string, place: ParentNode = document): string =>
+      place.querySelector<HTMLElement>(selector)?.innerText.replace(/\s+/g, " ") ?? "";
     // The strip keeps its text when it closes, and may open with the same one again.
     document.addEventListener("MDCSnackbar:opening", () => tell(textOf(".mdc-snackbar__label")), true);
     let last = "";
     const look = (): void => {
-      const content = textOf(".mdc-dialog--open .mdc-dialog__content:not(:has(input, .tilesgrid__tile))");
-      const text = content && `${content} ${textOf(".mdc-dialog--open .mdc-dialog__title")}`.trim();
+      const told = ".mdc-dialog--open .mdc-dialog__content:not(:has(input, .tilesgrid__tile))";
+      const box = document.querySelector(told)?.closest(".mdc-dialog--open");
+      const text = box ? `${textOf(told)} ${textOf(".mdc-dialog__title", box)}`.trim() : "";
       if (text !== "" && text !== last) tell(text);
       last = text;
     };

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { noNewsletters } from "../src/features/till/customer/formResult.ts";
 import { dayOf } from "../src/core/day.ts";
 import { businessDate, utcToLocalDateTime } from "../src/core/localDateTime.ts";
 import { moneyFromHundredths as money } from "../src/core/money.ts";
@@ -113,12 +114,7 @@ const customer: NewOrderFormResult["customer"] = {
   email: undefined,
   fullName: "Jan",
   phone: "600100200",
-  subscribeEmail: false,
-  subscribeKorvaneEmail: false,
-  subscribeKorvanePhone: false,
-  subscribePhone: false,
-  subscribed: false,
-  subscribedKorvane: false,
+  ...noNewsletters,
 };
 
 /** Gives what doesn't agree. */

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { moneyFromNumber } from "../src/core/money.ts";
+import { noNewsletters } from "../src/features/till/customer/formResult.ts";
 import type { CheckoutRequest, ProductItem } from "../src/model/checkout/checkoutRequest.ts";
 import type { PromotionalItem } from "../src/model/checkout/promotionalItem.ts";
 import type { ItemInfo } from "../src/model/orders/item.ts";
@@ -36,12 +37,7 @@ const requestOf = (items: readonly ProductItem[], changes: Partial<CheckoutReque
     email: undefined,
     fullName: "Jan",
     phone: "600100200",
-    subscribeEmail: false,
-    subscribeKorvaneEmail: false,
-    subscribeKorvanePhone: false,
-    subscribePhone: false,
-    subscribed: false,
-    subscribedKorvane: false,
+    ...noNewsletters,
   },
   draft: { userName: '"Jan"' },
   extraDiscount: undefined,

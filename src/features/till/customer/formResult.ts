@@ -124,7 +124,7 @@ function timeOf(
   return { isASAP: true, time: kept ?? addMilliseconds(now, minutes * 60_000) };
 }
 
-const noNewsletters = {
+export const noNewsletters = {
   subscribeEmail: false,
   subscribeKorvaneEmail: false,
   subscribeKorvanePhone: false,
