@@ -54,6 +54,8 @@ const writes = [
   "splitDineInOrderRequest",
   "updateOrderItemsLifecycleRequest",
 ];
+/** What the story tells of, besides what comes out of the printers. */
+const toldCalls = [...writes, "deletePrintJobs", "enqueuePrintJob"];
 const mishaps: readonly Partial<Rule>[] = [
   { delay: 1500 },
   { delay: 4000 },
@@ -163,7 +165,7 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
   let lastCall = 0;
   function recordCalls(): void {
     for (const { name, number, outcome, params, staff: by, time } of world.calls) {
-      if (number <= lastCall || !writes.includes(name)) continue;
+      if (number <= lastCall || !toldCalls.includes(name)) continue;
       story.push({ time, text: `    ${name} of ${by}: ${outcome} ${JSON.stringify(params).slice(0, 250)}` });
     }
     lastCall = world.calls.at(-1)?.number ?? 0;
@@ -224,6 +226,9 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
   recordCalls();
   wrong.push(...(await Promise.all(everybody.map(staleText))).flat());
   if (wrong.length > 0) {
+    for (const { text, time } of [...world.paper.kitchen, ...world.paper.bar]) {
+      story.push({ time, text: `    on paper: ${text.split("\n").slice(1, 3).join()}` });
+    }
     const start = story[0]!.time;
     story.sort((a, b) => a.time - b.time);
     const lines = story.map(({ text, time }) => `${((time - start) / 1000).toFixed(1).padStart(5)} ${text}`);
