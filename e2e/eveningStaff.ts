@@ -117,7 +117,8 @@ export async function clearScreen(evening: Evening, dice: Dice, person: Person):
     else if (await backToIt(page).isVisible()) {
       await seeToOrder(evening, dice, person).catch((error) => evening.say(`${by} is kept from it: ${error}`));
     } else {
-      evening.notices.push({ by, text: "A question that was not answered", time: Date.now() });
+      const asked = evening.beliefs.filter((one) => one.by === by).at(-1)?.time ?? Date.now(); // perhaps a while ago
+      evening.notices.push({ by, text: "A question that was not answered", time: asked + 1 });
       await page.keyboard.press("Escape");
     }
     await page.waitForTimeout(200);
