@@ -313,7 +313,7 @@ describe("of an order that the browser has sent twice", () => {
     expect(cancelled(till)).toEqual([2]);
   });
 
-  test("staff are told of the second once a colleague has added to the first", async () => {
+  test.each([2, 3])("staff are told of the second once a colleague has added to order %i", async (changed) => {
     const till = await placeTwice();
     const told = vi.fn<Session["openMessageBox"]>();
     let reconnect = (): void => {};
@@ -322,7 +322,7 @@ describe("of an order that the browser has sent twice", () => {
     await till.placeTwice();
     await settled();
     const sent = till.placePhoneOrder.mock.calls[0]![0].checkoutRequest.draft;
-    till.change(3, withDraftItem(draftOf(1, 9), "changes", [...changesOf(sent), generateUUID()]));
+    till.change(changed, withDraftItem(draftOf(1, 9), "changes", [...changesOf(sent), generateUUID()]));
     reconnect();
     await settled();
     expect([told.mock.calls.length, cancelled(till)]).toEqual([1, []]);

@@ -81,12 +81,12 @@ export async function leaveOne(env: TwinsEnv, order: Placed, signal: AbortSignal
   }
   const own = all.find(({ orderInfo: { id } }) => id === placed.id);
   if (!own) return;
-  const [last = null, ...earlier] = sent.attempts;
-  const isAsSent = isSameDraft(last, own.draft ?? null);
-  const sought = isAsSent ? [last, ...earlier] : [last];
+  const [last = null] = sent.attempts;
+  const isOwnAsSent = isSameDraft(last, own.draft ?? null);
   for (const { draft = null, orderInfo } of all) {
-    if (orderInfo.id === placed.id || !sought.some((attempt) => isSameDraft(attempt, draft))) continue;
-    if (isAsSent && (await isCancelled(env, orderInfo, order, signal))) continue;
-    tellOfTwin(env, orderInfo);
+    if (orderInfo.id === placed.id) continue;
+    const isAsSent = (isOwnAsSent ? sent.attempts : [last]).some((attempt) => isSameDraft(attempt, draft));
+    if (isOwnAsSent && isAsSent && (await isCancelled(env, orderInfo, order, signal))) continue;
+    if (isOwnAsSent || isAsSent) tellOfTwin(env, orderInfo); // else it may be a receipt that was split off
   }
 }
