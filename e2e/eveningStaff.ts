@@ -111,14 +111,18 @@ async function seeToOrder({ beliefs, say }: Evening, dice: Dice, { name: by, pag
 export async function clearScreen(evening: Evening, dice: Dice, person: Person): Promise<void> {
   const { name: by, page } = person;
   const isAgain = dice.random() > 0.5;
+  function leaveQuestion(): void {
+    const asked = evening.beliefs.filter((one) => one.by === by).at(-1)?.time ?? Date.now(); // perhaps a while ago
+    evening.notices.push({ by, text: "A question that was not answered", time: asked + 1 });
+  }
+  if (await dialog(page).getByText("Print receipt?").first().isVisible()) leaveQuestion(); // another box may lead away from it
   for (let i = 0; i < 10 && (await dialog(page).first().isVisible()); i++) {
     const again = dialog(page).getByText("Try again", { exact: true }).first();
     if (isAgain && i < 3 && (await again.isVisible())) await again.click({ timeout: 1000 }).catch(() => {}); // it may close by itself
     else if (await backToIt(page).isVisible()) {
       await seeToOrder(evening, dice, person).catch((error) => evening.say(`${by} is kept from it: ${error}`));
     } else {
-      const asked = evening.beliefs.filter((one) => one.by === by).at(-1)?.time ?? Date.now(); // perhaps a while ago
-      evening.notices.push({ by, text: "A question that was not answered", time: asked + 1 });
+      leaveQuestion();
       await page.keyboard.press("Escape");
     }
     await page.waitForTimeout(200);

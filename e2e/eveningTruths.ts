@@ -82,8 +82,9 @@ export const truths: { readonly [what: string]: (evening: Evening) => readonly s
         const ofDish = all.filter((one) => one.about === about && one.portions);
         const before = Math.min(...ofDish.map((one) => one.portions!.before));
         const sumOf = (some: typeof ofDish): number => some.reduce((sum, one) => sum + one.portions!.added, before);
-        const [served, most] = [portions.served(), sumOf(ofDish)];
-        const least = sumOf(ofDish.filter((one) => !isTold(evening, one))); // the others may have gone
+        const [served, sum] = [portions.served(), sumOf(ofDish)];
+        const least = sumOf(ofDish.filter((one) => !isTold(evening, one))); // the others may have gone, or be there twice
+        const most = sum + sum - least;
         return least <= served && served <= most ? [] : `${by}: ${about}, ${least} to ${most}; ${served} are there`;
       }
       if (!wasSo) return `${by}: ${about}, ${what}; it never was so`;
