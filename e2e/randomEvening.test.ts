@@ -83,7 +83,9 @@ async function playEvening(seed: number, terminals: Terminals): Promise<readonly
   clearUp(world, world.now());
   const earlier = new Set(world.orders.entries().map(([id]) => id));
   /** Nobody has cooked or finished an order that was accepted only just now: its ticket and the kitchens' reports are under way. */
-  const isKnown = ({ confirmation }: OrderInfo): boolean => world.now() - (confirmation?.confirmedAt ?? 0) > 5000;
+  const isKnown = ({ confirmation, id }: OrderInfo): boolean =>
+    world.now() - (confirmation?.confirmedAt ?? 0) > 5000 &&
+    !beliefs.some(({ about, time }) => about === `answer to ${id}` && Date.now() - time < 5000);
   const ours = (): readonly OrderInfo[] => world.orders.all().filter(({ id }) => !earlier.has(id));
   function look(): void {
     for (const belief of beliefs) belief.wasSo ||= belief.isSo();
