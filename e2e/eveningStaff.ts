@@ -16,17 +16,19 @@ async function listen(page: Page, hear: (text: string) => void): Promise<void> {
   await page.exposeFunction("hear", hear);
   await page.addInitScript(() => {
     const { hear: tell } = window as unknown as { readonly hear: (text: string) => void };
-    const textOf = (selector: string, place: ParentNode = document): string =>
-      place.querySelector<HTMLElement>(selector)?.innerText.replace(/\s+/g, " ") ?? "";
+    const textOf = (element: HTMLElement | null | undefined): string => element?.innerText.replace(/\s+/g, " ") ?? "";
     // The strip keeps its text when it closes, and may open with the same one again.
-    document.addEventListener("MDCSnackbar:opening", () => tell(textOf(".mdc-snackbar__label")), true);
-    let last = "";
+    const hearStrip = (): void => tell(textOf(document.querySelector<HTMLElement>(".mdc-snackbar__label")));
+    document.addEventListener("MDCSnackbar:opening", hearStrip, true);
+    let before: readonly string[] = [];
     const look = (): void => {
       const told = ".mdc-dialog--open .mdc-dialog__content:not(:has(input, .tilesgrid__tile))";
-      const box = document.querySelector(told)?.closest(".mdc-dialog--open");
-      const text = box ? `${textOf(told)} ${textOf(".mdc-dialog__title", box)}`.trim() : "";
-      if (text !== "" && text !== last) tell(text);
-      last = text;
+      const texts = [...document.querySelectorAll<HTMLElement>(told)].map((content) => {
+        const title = content.closest(".mdc-dialog")!.querySelector<HTMLElement>(".mdc-dialog__title");
+        return `${textOf(content)} ${textOf(title)}`.trim();
+      });
+      for (const text of texts) if (text !== "" && !before.includes(text)) tell(text);
+      before = texts;
     };
     new MutationObserver(look).observe(document, {
       attributeFilter: ["class"],
