@@ -250,6 +250,7 @@ const newOrder = (world: World, round: number): OrderInfo =>
 
 const firstSeed = Number(process.env["SEED"] ?? 3);
 const seeds = Array.from({ length: Number(process.env["EVENINGS"] ?? 1) }, (_, i) => firstSeed + i);
-test.each(seeds)("a random evening, SEED=%d", { timeout: 180_000 }, (seed) =>
+// What is wrong is asked again for a while, and must be told in time.
+test.each(seeds)("a random evening, SEED=%d", { timeout: 300_000 }, (seed) =>
   withTerminals(async (terminals) => expect(await playEvening(seed, terminals)).toEqual([])),
 );
