@@ -83,11 +83,11 @@ test("the map lights up what the page is about, wherever one comes from, and its
   await expect.poll(() => page.evaluate("map.isMoving()"), patience).toBe(false);
   const driver = (await drawn(page, "drivers")).find(({ tripId }) => tripId === undefined)!;
   await page.mouse.click(driver.at!.x, driver.at!.y);
-  await page.getByRole("heading", { name: "Drivers" }).waitFor();
+  await page.getByRole("heading", { name: "Drivers" }).waitFor(patience);
 
   const clickBeside = () => page.mouse.click(280, 780);
   await clickBeside();
-  await page.getByRole("heading", { name: "Dashboard" }).waitFor();
+  await page.getByRole("heading", { name: "Dashboard" }).waitFor(patience);
   const pages = await page.evaluate("history.length");
   await clickBeside(); // where one is already, nothing opens anew
   expect(await page.evaluate("history.length")).toBe(pages);
