@@ -38,14 +38,18 @@ const complaint =
 const overtaken = /somebody|twice|cannot edit|already been cancelled/i;
 /** Whoever wanted something else of the order reads so that nothing has come of it. */
 const archived = "The order has been moved to archive";
-/** In either window; every call has its answer after half a minute. */
-const isTold = ({ notices }: Evening, { by, portions, time, what }: Belief): boolean =>
-  notices
-    .filter((notice) => notice.by.split(" ")[0] === by.split(" ")[0] && notice.time > time)
-    .some(({ text, time: later }) => {
-      if (portions) return overtaken.test(text);
-      return later - time < 30_000 && (complaint.test(text) || (text === archived && what !== "finished"));
-    });
+/** What they have read since, in either window. */
+const readSince = ({ notices }: Evening, { by, time }: Belief): readonly Notice[] =>
+  notices.filter((notice) => notice.by.split(" ")[0] === by.split(" ")[0] && notice.time > time);
+/** Every call has its answer after half a minute. */
+const isTold = (evening: Evening, belief: Belief): boolean =>
+  readSince(evening, belief).some(({ text, time }) => {
+    if (belief.portions) return overtaken.test(text);
+    const isAnswer = complaint.test(text) || (text === archived && belief.what !== "finished");
+    return time - belief.time < 30_000 && isAnswer;
+  });
+const isThereTwice = (evening: Evening, belief: Belief): boolean =>
+  readSince(evening, belief).some(({ text }) => text.includes("sent twice"));
 
 const ordersOf = ({ totals, world }: Evening): readonly OrderInfo[] =>
   [...totals.keys()].flatMap((id) => world.orders.get(id) ?? []);
@@ -82,9 +86,9 @@ export const truths: { readonly [what: string]: (evening: Evening) => readonly s
         const ofDish = all.filter((one) => one.about === about && one.portions);
         const before = Math.min(...ofDish.map((one) => one.portions!.before));
         const sumOf = (some: typeof ofDish): number => some.reduce((sum, one) => sum + one.portions!.added, before);
-        const [served, sum] = [portions.served(), sumOf(ofDish)];
-        const least = sumOf(ofDish.filter((one) => !isTold(evening, one))); // the others may have gone, or be there twice
-        const most = sum + sum - least;
+        const served = portions.served();
+        const least = sumOf(ofDish.filter((one) => !isTold(evening, one))); // the others may have gone
+        const most = sumOf(ofDish) + sumOf(ofDish.filter((one) => isThereTwice(evening, one))) - before;
         return least <= served && served <= most ? [] : `${by}: ${about}, ${least} to ${most}; ${served} are there`;
       }
       if (!wasSo) return `${by}: ${about}, ${what}; it never was so`;
