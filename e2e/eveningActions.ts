@@ -94,11 +94,11 @@ async function answerQuestions(page: Page, payByCard = (): void => {}): Promise<
 // Orders
 
 const orderNow = ({ orders }: World, { id }: OrderInfo): OrderInfo => orders.get(id)!;
-const paymentOfOrder = (world: World, order: OrderInfo, what: "Card" | "Cash"): Decision => ({
-  about: `payment of ${order.id}`,
-  what,
-  isSo: () => orderNow(world, order).paymentMethod === what,
-});
+function paymentOfOrder(world: World, order: OrderInfo, what: "Card" | "Cash"): Decision {
+  const isSo = (): boolean => orderNow(world, order).paymentMethod === what;
+  const wasSo = isSo(); // whoever confirms what is there decides nothing
+  return { about: `payment of ${order.id}`, what, isSo: () => wasSo || isSo() };
+}
 const reasonOf = (name: string): string => `Gość (${name})`;
 /** All that the guests of a table have, however it is divided; without what a terminal has cancelled because it was there twice. */
 function ordersBeside({ orders }: World, { fulfillmentMethod: method, id }: OrderInfo): readonly OrderInfo[] {
