@@ -53,8 +53,7 @@ function openCart(
     ...testSession({ backend: { getActivePromotions }, openMessageBox }),
     draft,
     menu,
-    originalDraft: placed && draft.read(),
-    originalOrderInfo: placed,
+    edited: placed && { draft: draft.read(), orderInfo: placed },
     restaurant: testRestaurant({ id: sampleRestaurantId }),
   };
   const time = newRef(openedAt);
@@ -145,7 +144,7 @@ test.each([
     if (key.tag !== "CustomProduct") return [];
     const line = orderLines(placed)[i]!;
     expect(unitPrice).toBe(line.unitPrice);
-    expect(isOrderedDish({ originalDraft: undefined, originalOrderInfo: placed }, key.contents)).toBe(true);
+    expect(isOrderedDish(placed, key.contents)).toBe(true);
     const { name, vatRate } = key.contents;
     return { ...line, name, description: { tag: "TextDescription", description: "", vatRate } as const };
   });

@@ -24,6 +24,7 @@ import { promotionsGiven } from "../../cart/storedPromotionalItems.ts";
 import { array, equal } from "../../../core/schema.ts";
 import type { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
 import type { ItemList } from "../../../model/checkout/tracking.ts";
+import type { OrderWithDraft } from "../orderWithDraft.ts";
 import {
   checkCouponCode,
   couponCheckPromotions,
@@ -59,8 +60,9 @@ export interface CurrentCart {
 }
 
 const withoutCode: RequestState<CouponCheck> = { tag: "RequestDone", contents: { tag: "NoCode" } };
-type OfOrder = "draft" | "menu" | "originalDraft" | "originalOrderInfo" | "restaurant";
-type Env = Pick<NewOrderEnv, OfOrder | "backend" | "openMessageBox">;
+interface Env extends Pick<NewOrderEnv, "backend" | "draft" | "menu" | "openMessageBox" | "restaurant"> {
+  readonly edited: OrderWithDraft | undefined;
+}
 
 /** The cart of the draft, kept at the prices of the moment. */
 export function currentCart(env: Env, localTime: Dynamic<LocalDateTime>, menuEnv: Dynamic<MenuEnv>): CurrentCart {
@@ -115,7 +117,7 @@ export function currentCart(env: Env, localTime: Dynamic<LocalDateTime>, menuEnv
   onceJustDyn(
     () => {
       const context = circumstances.read();
-      const kept = withDishesAsOrdered(env, stored, isOffMenu(context));
+      const kept = withDishesAsOrdered(env.edited, stored, isOffMenu(context));
       const restored = restoreCart(context, kept);
       if (restored.products.length < kept.items.length) {
         const message = translateText("views.newOrder.dishesOffMenu");

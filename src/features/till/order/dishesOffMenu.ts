@@ -1,6 +1,5 @@
 import { equal } from "../../../core/schema.ts";
 import type { CartState, StoredCartItem } from "../../../model/checkout/cartState.ts";
-import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem } from "../../../model/checkout/draftItems.ts";
 import { CustomProductKey, ProductKey } from "../../../model/menu/cartKeys.ts";
 import type { ItemInfo } from "../../../model/orders/item.ts";
@@ -9,11 +8,7 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { asTypedIn, isTypedInFor } from "../../../model/orders/typedInDishes.ts";
 import type { CartContext } from "../../cart/cart.ts";
 import { resolveLines } from "../../cart/cartActions.ts";
-
-interface PlacedOrder {
-  readonly originalDraft: OrderDraft | undefined;
-  readonly originalOrderInfo: OrderInfo | undefined;
-}
+import type { OrderWithDraft } from "../orderWithDraft.ts";
 
 type Lines = readonly StoredCartItem[];
 /** Each line that is put into a cart has a number of its own, also once its dish is off the menu and called otherwise. */
@@ -29,12 +24,12 @@ export const isOffMenu =
 
 /** The cart with what is off the menu as it was ordered, if it was. */
 export function withDishesAsOrdered(
-  { originalDraft = null, originalOrderInfo }: PlacedOrder,
+  placed: OrderWithDraft | undefined,
   state: CartState,
   isOffMenu: (line: StoredCartItem) => boolean,
 ): CartState {
-  const before: Lines = readDraftItem(originalDraft, "cartState")?.items ?? [];
-  const groups = originalOrderInfo?.items ?? [];
+  const before: Lines = readDraftItem(placed?.draft ?? null, "cartState")?.items ?? [];
+  const groups = placed?.orderInfo.items ?? [];
   // Each line of a cart becomes a group of the order, and a combo's has several dishes.
   const areAlike = before.every(({ note, quantity }, i) =>
     groups[i]?.every((dish) => dish.note === note && dish.quantity === quantity),
@@ -52,9 +47,8 @@ export function withDishesAsOrdered(
 }
 
 /** Whether a dish that was typed in stands for one that the order had from the menu. */
-export const isOrderedDish = ({ originalOrderInfo }: PlacedOrder, key: CustomProductKey): boolean =>
-  originalOrderInfo !== undefined &&
-  orderLines(originalOrderInfo).some(
+export const isOrderedDish = (placed: OrderInfo, key: CustomProductKey): boolean =>
+  orderLines(placed).some(
     (line) => line.description.tag === "ProductDescription" && equal(CustomProductKey, asTypedIn(line), key),
   );
 

@@ -21,9 +21,9 @@ export interface ChosenMethod {
 
 /** The method that the order was opened for, else the one that the draft has. */
 export function chosenMethod(
-  env: Pick<NewOrderEnv, "draft" | "firstBuild" | "mInitialFulfillmentMethod" | "originalOrderInfo">,
+  env: Pick<NewOrderEnv, "draft" | "edited" | "firstBuild" | "mInitialFulfillmentMethod">,
 ): ChosenMethod {
-  const { draft, firstBuild, mInitialFulfillmentMethod: wanted, originalOrderInfo: old } = env;
+  const { draft, edited, firstBuild, mInitialFulfillmentMethod: wanted } = env;
   const item = { ...orderDraftItems.fulfillmentMethod, initial: wanted ?? "Delivery" };
   const choice = persistentChoiceRef(constDyn(allMenuFulfillmentMethods), item, draft.storage);
   const { currentChoice } = choice;
@@ -35,7 +35,7 @@ export function chosenMethod(
   if (firstBuild && wanted !== undefined) {
     // A till that was only looked at has noted its origin, too: who phones for a delivery isn't at the bar.
     const isUsual = readDraftItem(draft.read(), "origin")?.tag === usualOrigin(current).tag;
-    if (isUsual && !old) removeStorageItem(orderDraftItems.origin, draft.storage);
+    if (isUsual && !edited) removeStorageItem(orderDraftItems.origin, draft.storage);
     currentChoice.write(wanted);
   }
   return { choice, undo: () => before && currentChoice.write(before) };

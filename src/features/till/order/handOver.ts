@@ -6,6 +6,7 @@ import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
 import type { OutgoingOrder, OutgoingState, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
+import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { tableName } from "../../../model/orders/orderTexts.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Cart } from "../../cart/cart.ts";
@@ -18,7 +19,7 @@ import type { NewOrderEnv } from "./newOrderEnv.ts";
 // Between the page and the outbox: an accepted order is the session's, and its page only watches what comes of it.
 
 /** What staff call an order that they no longer see: by its table or its guest, else by its number or its dishes. */
-function labelOf({ checkoutRequest }: WantedOrder, old: NewOrderEnv["originalOrderInfo"], { products }: Cart): string {
+function labelOf({ checkoutRequest }: WantedOrder, old: OrderInfo | undefined, { products }: Cart): string {
   const { customer, fulfillmentMethod: method } = checkoutRequest;
   const table = method.tag === "DineIn" && method.location && tableName(method.location);
   const who = [table, customer.fullName, customer.phone].filter(Boolean);
@@ -47,7 +48,8 @@ interface HandOver {
 }
 
 export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: Reactions): HandOver {
-  const { draft, originalOrderInfo: old, outbox, outgoing } = env;
+  const { draft, edited, outbox, outgoing } = env;
+  const old = edited?.orderInfo;
   const submitting = newTimeTrace(env.trackEvent, "submit_order");
 
   function note(request: WantedOrder, state: OutgoingState, waiterPin?: number): string {
@@ -55,7 +57,7 @@ export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: React
     const order: OutgoingOrder = {
       acceptedAt: env.now(),
       attempts: [],
-      found: env.originalDraft,
+      found: edited?.draft,
       label: labelOf(request, old, cart.read()),
       lastKnownId: old?.id ?? newestOrderId(env),
       old,
@@ -77,7 +79,7 @@ export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: React
     }
     env.showMessage(translateText(why.text));
     if (why.isLocked) return; // what staff have added stays to be seen
-    if (env.loadAnew) env.loadAnew();
+    if (edited) edited.loadAnew();
     else env.openTill(returned); // a new order had arrived before
   }
   let isOpening = true;
@@ -92,9 +94,9 @@ export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: React
       } else if ("order" in state) {
         draft.close();
         submitting.finish();
-        if (hasAccepted || !env.loadAnew) return env.orderSubmitted(state.order);
+        if (hasAccepted || !edited) return env.orderSubmitted(state.order);
         for (const ref of [outgoing, outbox.opened]) ref.write(undefined);
-        env.loadAnew(); // staff have come back to add something, and now they can
+        edited.loadAnew(); // staff have come back to add something, and now they can
       }
     },
     uniqDynBy((before, now) => stageOf(before) === stageOf(now), order),

@@ -179,11 +179,11 @@ function tabsOf(isWide: boolean, { cart, customer, menu }: Panes): readonly Swip
 }
 
 function acceptButton({ env, state, submission }: MainLayoutOptions): void {
-  const { logAnalytics, originalOrderInfo, restaurant } = env;
+  const { edited, logAnalytics, restaurant } = env;
   const { cart, form, grandTotal, tab } = state;
   const { goToMissingField, isOnItsWay, proceed } = submission;
   function accept(): void {
-    logAnalytics(originalOrderInfo ? "neworder_acceptedit" : "neworder_acceptnew");
+    logAnalytics(edited ? "neworder_acceptedit" : "neworder_acceptnew");
     const isAtCustomer = tab.currentChoice.read() === "TabDelivery";
     if (isAtCustomer && isCartEmpty(cart.read())) tab.currentChoice.write("TabMenu");
     else if (!isAtCustomer && form.customerStatus.read() !== "CustomerValid") {
@@ -221,7 +221,7 @@ export function newOrderMainLayout(options: MainLayoutOptions): void {
   );
   fixedFooter(alwaysTrue, "SpaceBetween", () => {
     const props = [disabledWhen(isOnItsWay)];
-    if (env.originalOrderInfo) {
+    if (env.edited) {
       mdcTextButton(resetOrder, props, () => text(translateText("views.newOrder.discardChanges")));
     } else rejectActionButton(resetOrder, props);
     el("div", [withClass("order-progress")], () => whenDyn(isRunning, mdcIndeterminateProgress));

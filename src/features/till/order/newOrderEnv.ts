@@ -2,7 +2,6 @@ import type { Storage } from "../../../core/storage.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import type { Ref } from "../../../fennic/ref.ts";
-import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { Weights } from "../../../model/menu/crossSelling.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
@@ -12,6 +11,7 @@ import type { OrderSummary } from "../../../model/orders/phoneCall.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import type { Session } from "../../session.ts";
+import type { OrderWithDraft } from "../orderWithDraft.ts";
 import type { OutboxEnv } from "../outbox/newOutbox.ts";
 import type { MenuPanelChoice } from "../menu/sections.ts";
 import type { OpenDraft } from "./orderDraft.ts";
@@ -28,10 +28,17 @@ type OfSession =
   | "trackEvent"
   | "tz";
 
+/** A placed order that staff change, as it was when they began. */
+export interface EditedOrder extends OrderWithDraft {
+  readonly loadAnew: () => void;
+  /** Whether its promised time holds; staff may want another. */
+  readonly isTimeKept: Ref<boolean>;
+}
+
 /**
  * What the order screen is built from. A pane reads what is dynamic, copies nothing, and changes things through the functions
  * and refs that it is given. Another menu builds the screen anew; what must outlive that is made with the visit: `draft`,
- * `outgoing`, `isBusy`, `isTimeKept`, `selectedSection`, `firstBuild`.
+ * `edited`, `outgoing`, `isBusy`, `selectedSection`, `firstBuild`.
  */
 export interface NewOrderEnv extends Omit<OutboxEnv, "closeMessage">, Pick<Session, OfSession> {
   readonly restaurant: RestaurantInfo;
@@ -50,12 +57,8 @@ export interface NewOrderEnv extends Omit<OutboxEnv, "closeMessage">, Pick<Sessi
   readonly time: Dynamic<UTCTime>;
   /** For an accept: a terminal that has slept would take the order for hours ago. */
   readonly renewTime: () => void;
-  /** As it was before the change; absent for a new order, like its draft and what loads it anew. */
-  readonly originalOrderInfo: OrderInfo | undefined;
-  readonly originalDraft: OrderDraft | undefined;
-  readonly loadAnew: (() => void) | undefined;
-  /** Whether its promised time holds; staff may want another. */
-  readonly isTimeKept: Ref<boolean> | undefined;
+  /** Absent for a new order. */
+  readonly edited: EditedOrder | undefined;
   readonly mInitialFulfillmentMethod: MenuFulfillmentMethod | undefined;
   readonly mInitialDineInLocation: DineInLocation | undefined;
   /** Of the caller whose call was taken for this order, with `userName` and what they ordered before. */

@@ -68,7 +68,7 @@ function currentTab({ draft, isTablet }: NewOrderEnv): ChoiceRef<NewOrderTab> {
 }
 
 export function newOrderState(env: NewOrderEnv): NewOrderState {
-  const { draft, isTimeKept, lastOrderSummary, logAnalytics, menu, restaurant, storage, time, trackEvent, tz } = env;
+  const { draft, edited, lastOrderSummary, logAnalytics, menu, restaurant, storage, time, trackEvent, tz } = env;
   const rendering = newTimeTrace(trackEvent, "new_order");
   rendering.start();
   if (env.firstBuild && env.phone !== undefined) draft.clear();
@@ -76,14 +76,14 @@ export function newOrderState(env: NewOrderEnv): NewOrderState {
   const accepted = newRootEvent<void>();
   const method = chosenMethod(env);
   const lastFulfillment = lastOrderSummary?.fulfillmentMethod;
-  const { confirmation, fulfillmentMethod: placedFor } = env.originalOrderInfo ?? {};
+  const { confirmation, fulfillmentMethod: placedFor } = edited?.orderInfo ?? {};
   const form = newOrderFormState({
     ...env,
     tz: restaurant.timezone,
     promise:
-      isTimeKept && placedFor && placedFor.tag !== "DineIn" && confirmation?.status.tag === "Accepted"
+      edited && placedFor && placedFor.tag !== "DineIn" && confirmation?.status.tag === "Accepted"
         ? {
-            isKept: isTimeKept,
+            isKept: edited.isTimeKept,
             method: menuFulfillmentMethodOf(placedFor),
             time: confirmation.status.deliveryTime,
           }

@@ -259,7 +259,7 @@ export function newOrderScreen(env: NewOrderEnv): void {
   const submission = orderSubmission(env, state);
   followSelection(env, state);
   watchAvailability(env, state);
-  const resetOrder = clearOrderConfirmationDialog(env.originalOrderInfo !== undefined, () => {
+  const resetOrder = clearOrderConfirmationDialog(env.edited !== undefined, () => {
     env.draft.close();
     env.exit();
   });

@@ -31,11 +31,12 @@ function addressDiagnostics(method: MenuFulfillmentMethod, lookup: AddressLookup
 }
 
 /** What was ordered from a menu that has changed since. */
-function offMenuDiagnostics(env: NewOrderEnv, { products }: Cart): Diagnostics {
+function offMenuDiagnostics({ edited }: NewOrderEnv, { products }: Cart): Diagnostics {
+  if (!edited) return none;
   const message = translateText("views.newOrder.dishOffMenu");
   return mergeDiagnostics(
     products.map(({ key, note }) => {
-      if (key.tag !== "CustomProduct" || !isOrderedDish(env, key.contents)) return none;
+      if (key.tag !== "CustomProduct" || !isOrderedDish(edited.orderInfo, key.contents)) return none;
       const summaryMessage = `${key.contents.name}: ${message}`;
       const contents = { key, note };
       return diagnosticsFor({ tag: "CartLineKey", contents }, [

@@ -69,16 +69,17 @@ function requestMaker(
  * The time that staff chose for an attempt doesn't hold for the next one: should the restaurant refuse it, they could never
  * choose another.
  */
-function forgetChosenTime({ now, originalDraft = null }: NewOrderEnv, { form }: NewOrderState): void {
+function forgetChosenTime({ edited, now }: NewOrderEnv, { form }: NewOrderState): void {
   const { initial } = orderDraftItems.fulfillmentTime;
-  const given = readDraftItem(originalDraft, "fulfillmentTime") ?? initial;
+  const given = readDraftItem(edited?.draft ?? null, "fulfillmentTime") ?? initial;
   const hasPassed = given.tag === "SpecificTime" && given.contents <= now();
   form.fulfillmentTime.write(hasPassed ? initial : given);
 }
 
 /** The road from the accept button to the outbox. Mounts the dialogs on it. */
 export function orderSubmission(env: NewOrderEnv, state: NewOrderState): Submission {
-  const { originalOrderInfo: old, restaurant } = env;
+  const { restaurant } = env;
+  const old = env.edited?.orderInfo;
   const { accepted, cart, form, method, route, tab } = state;
   const hasSubmitted = newRef(false);
   const validation = newRef<CheckoutResult<unknown> | undefined>(undefined);

@@ -92,12 +92,11 @@ function splitOrderState({ backend, menuStore, orderCompoundId: ids }: SplitOrde
   const receipts = newRef(splitReceipts([]));
   const menu = menuStore.menusFull.map((menus) => menus.get(ids.restaurantId));
   const context = combine(order.dynamic, menu, (shown, full) => shown && full && orderContext(shown, full));
-  function begin({ draft, orderInfo }: OrderWithDraft): void {
-    order.write(orderInfo);
-    const found = keptOrder(draft);
+  function begin(placed: OrderWithDraft): void {
+    order.write(placed.orderInfo);
+    const found = keptOrder(placed.draft);
     if (!found) return;
     kept.write(found);
-    const placed = { originalDraft: draft, originalOrderInfo: orderInfo };
     receipts.write(splitReceipts(withDishesAsOrdered(placed, found.cart, isOffMenu(context.read()!)).items));
   }
   const loading = loadPageData(async (signal) => {

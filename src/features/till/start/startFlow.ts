@@ -30,12 +30,11 @@ import type { MenuPanelChoice } from "../menu/sections.ts";
 import { openEditedOrder } from "../order/editedOrder.ts";
 import { openDraft, readStoredDraft } from "../order/orderDraft.ts";
 import type { OpenDraft } from "../order/orderDraft.ts";
-import type { NewOrderEnv } from "../order/newOrderEnv.ts";
+import type { EditedOrder, NewOrderEnv } from "../order/newOrderEnv.ts";
 import { newOrderScreen, scrollPositions } from "../order/newOrderView.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import { outgoingFor } from "../outbox/outgoingSteps.ts";
-import type { OrderWithDraft } from "../orderWithDraft.ts";
 import { enteredForOthers } from "./enteredFor.ts";
 import { newOrderInitPage, newOrderProblemPage, restaurantSelectionPage } from "./restaurantPage.ts";
 
@@ -64,16 +63,13 @@ export type NewOrderInitMode =
 type OfVisit =
   | "autoCrossSellingWeights"
   | "draft"
+  | "edited"
   | "firstBuild"
   | "isBusy"
-  | "isTimeKept"
   | "lastOrderSummary"
-  | "loadAnew"
   | "menu"
   | "mInitialDineInLocation"
   | "mInitialFulfillmentMethod"
-  | "originalDraft"
-  | "originalOrderInfo"
   | "outgoing"
   | "phone"
   | "recentlyOrderedItems"
@@ -196,7 +192,7 @@ function menuInQuietMoments(
 interface Visit {
   readonly restaurant: RestaurantInfo;
   readonly phoneCall: RestaurantPhoneCall | undefined;
-  readonly edited: (OrderWithDraft & Pick<NewOrderEnv, "isTimeKept"> & { readonly loadAnew: () => void }) | undefined;
+  readonly edited: EditedOrder | undefined;
 }
 
 /** Dishes that were entered for others come along only if staff want them to. */
@@ -279,14 +275,11 @@ function orderVisit(
         env.changeDineInLocation(restaurantId);
       },
       draft,
+      edited,
       firstBuild: isFirst,
       isBusy,
-      isTimeKept: edited?.isTimeKept,
       lastOrderSummary: phoneCall?.lastOrder,
-      loadAnew: edited?.loadAnew,
       menu: filterPromotionsForConsumer("FilterForVek", menu),
-      originalDraft: edited?.draft,
-      originalOrderInfo: edited?.orderInfo,
       outgoing,
       phone: phoneCall?.phoneNumber,
       recentlyOrderedItems: phoneCall?.recentlyOrderedItems.length ? phoneCall.recentlyOrderedItems : undefined,
