@@ -2,6 +2,7 @@ import type { Storage } from "../../../core/storage.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import type { Ref } from "../../../fennic/ref.ts";
+import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { Weights } from "../../../model/menu/crossSelling.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
@@ -12,19 +13,26 @@ import type { DineInLocation } from "../../../model/places.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import type { Session } from "../../session.ts";
 import type { OrderWithDraft } from "../orderWithDraft.ts";
-import type { OutboxEnv } from "../outbox/newOutbox.ts";
 import type { MenuPanelChoice } from "../menu/sections.ts";
 import type { OpenDraft } from "./orderDraft.ts";
 
 type OfSession =
   | "backButtonClicked"
+  | "backend"
+  | "deliveryStore"
   | "embedMapApiKey"
   | "fiscalizationEnabled"
   | "globalInfo"
   | "hasServingLocations"
   | "isTablet"
   | "logAnalytics"
+  | "now"
+  | "openMessageBox"
+  | "orderStore"
   | "outbox"
+  | "showMessage"
+  | "staffInfo"
+  | "timer"
   | "trackEvent"
   | "tz";
 
@@ -40,7 +48,7 @@ export interface EditedOrder extends OrderWithDraft {
  * and refs that it is given. Another menu builds the screen anew; what must outlive that is made with the visit: `draft`,
  * `edited`, `outgoing`, `isBusy`, `selectedSection`, `firstBuild`.
  */
-export interface NewOrderEnv extends Omit<OutboxEnv, "closeMessage">, Pick<Session, OfSession> {
+export interface NewOrderEnv extends Pick<Session, OfSession> {
   readonly restaurant: RestaurantInfo;
   /** With the till's promotions only. */
   readonly menu: MenuDocument;
@@ -68,6 +76,8 @@ export interface NewOrderEnv extends Omit<OutboxEnv, "closeMessage">, Pick<Sessi
   readonly lastOrderSummary: OrderSummary | undefined;
   readonly autoCrossSellingWeights: Dynamic<Weights>;
   readonly exit: () => void;
+  /** Leads back to an accepted order that hasn't been placed. */
+  readonly openTill: (order: OutgoingOrder) => void;
   /** Leads to the order that has been placed. */
   readonly orderSubmitted: (order: OrderInfo) => void;
   readonly changeDineInLocation: (restaurantId: RestaurantId) => void;

@@ -79,7 +79,8 @@ type OfVisit =
   | "storage"
   | "time"
   | "userName";
-interface NewOrderInitEnv extends Omit<NewOrderEnv, OfVisit>, Pick<Session, "getAutoCrossSellingWeights"> {
+type OfSession = "getAutoCrossSellingWeights" | "menuStore" | "userStorage";
+interface NewOrderInitEnv extends Omit<NewOrderEnv, OfVisit>, Pick<Session, OfSession> {
   readonly mode: NewOrderInitMode;
   readonly newOrderWithRestaurantId: (id: RestaurantId) => void;
   /** Whether staff have gone on to another screen: this one also ends with a session that starts anew. */
