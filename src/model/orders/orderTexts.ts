@@ -5,10 +5,14 @@ import type { LocalDateTime } from "../../core/localDateTime.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { DeliveryAddress, DineInLocation } from "../places.ts";
 import type { ModifierItemDescription } from "./item.ts";
-import type { OrderInfoFulfillment } from "./orderInfo.ts";
+import type { OrderInfo, OrderInfoFulfillment } from "./orderInfo.ts";
 import type { ExternalOrderOrigin, OrderOrigin } from "./origin.ts";
 import type { PaymentMethod } from "./payment.ts";
 import type { ExternalId, OrderCustomer } from "./sideRecords.ts";
+
+/** What staff call an order by. */
+export const orderTitle = ({ id, shortId }: Pick<OrderInfo, "id" | "shortId">): string =>
+  translateWith("orderPrintout.orderNumber", { id: shortId ?? `${id}` });
 
 // Origins
 

@@ -13,6 +13,7 @@ import { tickEvery } from "../../../fennic/tickEvery.ts";
 import type { OrderId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isCurrent, isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import { orderTitle } from "../../../model/orders/orderTexts.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
 import type { AllOwedWork, Owed, Parts } from "../../../stores/owedWork.ts";
@@ -24,7 +25,7 @@ import type { OrderPrintRequest } from "../printService.ts";
 import type { PrinterStore } from "../printers/printerStore.ts";
 import { dueOnLaterDay } from "../shouldPrintOrderNow.ts";
 import type { OrderChange } from "./changedItems.ts";
-import { orderTitle, printOrderOnManagedPrinters } from "./printOrder.ts";
+import { printOrderOnManagedPrinters } from "./printOrder.ts";
 import type { OrderPrintEnv } from "./printOrder.ts";
 
 type Orders = readonly OrderInfo[];

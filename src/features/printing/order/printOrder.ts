@@ -1,7 +1,6 @@
 import type { UTCTime } from "../../../core/utcTime.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
-import { translateWith } from "../../../i18n/texts.ts";
 import {
   isItemInProductSelection,
   printablesSelectionSource,
@@ -9,7 +8,7 @@ import {
 } from "../../../model/kitchen/selectItems.ts";
 import type { CatalogueQueryArgs } from "../../../model/kitchen/selectItems.ts";
 import { orderItemsDiff } from "../../../model/orders/itemsDiff.ts";
-import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { orderTitle } from "../../../model/orders/orderTexts.ts";
 import type { ServingArea } from "../../../model/orders/servingArea.ts";
 import { defaultOrderFormat } from "../../../model/printing/orderFormat.ts";
 import type { PrinterForAccount } from "../../../model/printing/printer.ts";
@@ -50,9 +49,6 @@ function printersOfChange(
     }),
   );
 }
-
-export const orderTitle = ({ shortId, id }: OrderInfo): string =>
-  translateWith("orderPrintout.orderNumber", { id: shortId ?? String(id) });
 
 /** The layout is the default one until a printer's own takes its place. */
 export function printoutConfig(env: Omit<OrderPrintEnv, keyof ManagedPrintEnv | "now">): OrderPrintoutConfig {

@@ -3,11 +3,11 @@ import { generateUUID } from "../../../core/uuid.ts";
 import { combine, forEachDyn, uniqDyn, uniqDynBy } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
-import { translateText, translateWith } from "../../../i18n/texts.ts";
+import { translateText } from "../../../i18n/texts.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
 import type { OutgoingOrder, OutgoingState, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import { tableName } from "../../../model/orders/orderTexts.ts";
+import { orderTitle, tableName } from "../../../model/orders/orderTexts.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Cart } from "../../cart/cart.ts";
 import { cartItemDetailsName } from "../../cart/itemTexts.ts";
@@ -24,7 +24,7 @@ function labelOf({ checkoutRequest }: WantedOrder, old: OrderInfo | undefined, {
   const table = method.tag === "DineIn" && method.location && tableName(method.location);
   const who = [table, customer.fullName, customer.phone].filter(Boolean);
   if (who.length > 0) return who.join(", ");
-  if (old) return translateWith("orderPrintout.orderNumber", { id: old.shortId ?? String(old.id) });
+  if (old) return orderTitle(old);
   const names = products.map(({ details }) => cartItemDetailsName(currentLocale(), details));
   return names.reverse().join(", ");
 }

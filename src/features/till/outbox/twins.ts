@@ -1,10 +1,11 @@
 import { delay } from "../../../core/timer.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
-import { translateText, translateWith } from "../../../i18n/texts.ts";
+import { translateText } from "../../../i18n/texts.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
+import { orderTitle } from "../../../model/orders/orderTexts.ts";
 import { storedOrder } from "../../../stores/orderById.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Message } from "../../../ui/messageBox.ts";
@@ -49,8 +50,8 @@ async function isCancelled(
 }
 
 /** What staff must know of an order whose page they may have left. */
-export const orderMessage = ({ id, shortId = String(id) }: OrderInfo, key: PlainKey): Message =>
-  simpleMessage({ title: translateWith("orderPrintout.orderNumber", { id: shortId }), message: translateText(key) });
+export const orderMessage = (order: OrderInfo, key: PlainKey): Message =>
+  simpleMessage({ title: orderTitle(order), message: translateText(key) });
 
 /** Leaves it to staff to cancel what is there twice. */
 export const tellOfTwin = ({ openMessageBox }: Pick<Session, "openMessageBox">, order: OrderInfo): void =>
