@@ -1,14 +1,8 @@
 import type { Backend } from "../../backend/backend.ts";
 import type { Result } from "../../core/result.ts";
-import type { OrderDraft } from "../../model/checkout/checkoutRequest.ts";
-import type { OrderCompoundId, OrderInfo } from "../../model/orders/orderInfo.ts";
+import type { OrderWithDraft } from "../../model/checkout/outgoingOrder.ts";
+import type { OrderCompoundId } from "../../model/orders/orderInfo.ts";
 import { storedOrder } from "../../stores/orderById.ts";
-
-export interface OrderWithDraft {
-  /** What the till has kept of it. */
-  readonly draft: OrderDraft | undefined;
-  readonly orderInfo: OrderInfo;
-}
 
 /** An order that is to be changed, as it is when staff begin. */
 export async function loadOrderWithDraft(

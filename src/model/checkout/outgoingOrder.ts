@@ -36,13 +36,21 @@ const outgoingState = sum({
 });
 export type OutgoingState = SumOf<typeof outgoingState>;
 
+const orderWithDraft = record({
+  /** What the till has kept of it. */
+  draft: optional(OrderDraft),
+  orderInfo: OrderInfo,
+});
+/** A placed order as it is when staff begin to change it. */
+export interface OrderWithDraft extends TypeOf<typeof orderWithDraft> {}
+const OrderWithDraft: Schema<OrderWithDraft> = orderWithDraft;
+
 const outgoingOrder = record({
   acceptedAt: UTCTime,
   /** What was sent and got no answer, the last one first: any of them may have arrived. */
   attempts: array(OrderDraft),
-  /** Of a placed order that this one changes: its draft, and the order as the kitchen knows it. */
-  found: optional(OrderDraft),
-  old: optional(OrderInfo),
+  /** The placed order that this one changes, as the kitchen knows it. */
+  edited: optional(OrderWithDraft),
   /** What staff call it by. */
   label: string,
   /** A new order's id comes after it. */

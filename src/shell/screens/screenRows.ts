@@ -19,10 +19,10 @@ export const viewOrder =
 /** Leads back to an accepted order that hasn't been placed. */
 export const openTill =
   ({ ledAway, router }: Pick<Main, "ledAway" | "router">) =>
-  ({ old, request }: OutgoingOrder): void => {
+  ({ edited, request }: OutgoingOrder): void => {
     ledAway.fire(); // from another order perhaps
     const { fulfillmentMethod: method, restaurantId } = request.checkoutRequest;
-    if (old) return router.navigateForward({ tag: "EditOrder", orderId: old.id, restaurantId });
+    if (edited) return router.navigateForward({ tag: "EditOrder", orderId: edited.orderInfo.id, restaurantId });
     const dineInLocation = method.tag === "DineIn" ? method.location : undefined;
     if (dineInLocation) return router.navigateForward({ tag: "NewDineInOrder", dineInLocation, restaurantId });
     const fulfillmentMethod = method.tag === "NoContactDelivery" ? "Delivery" : method.tag;

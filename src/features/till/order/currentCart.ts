@@ -11,6 +11,7 @@ import { storeOrLog } from "../../../fennic/persistent.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { CartState } from "../../../model/checkout/cartState.ts";
+import type { OrderWithDraft } from "../../../model/checkout/outgoingOrder.ts";
 import { PromotionId, RestaurantId } from "../../../model/ids.ts";
 import { orderDraftItems } from "../../../model/storedItems.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
@@ -24,7 +25,6 @@ import { promotionsGiven } from "../../cart/storedPromotionalItems.ts";
 import { array, equal } from "../../../core/schema.ts";
 import type { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
 import type { ItemList } from "../../../model/checkout/tracking.ts";
-import type { OrderWithDraft } from "../orderWithDraft.ts";
 import {
   checkCouponCode,
   couponCheckPromotions,

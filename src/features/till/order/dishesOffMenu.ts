@@ -1,6 +1,7 @@
 import { equal } from "../../../core/schema.ts";
 import type { CartState, StoredCartItem } from "../../../model/checkout/cartState.ts";
 import { readDraftItem } from "../../../model/checkout/draftItems.ts";
+import type { OrderWithDraft } from "../../../model/checkout/outgoingOrder.ts";
 import { CustomProductKey, ProductKey } from "../../../model/menu/cartKeys.ts";
 import type { ItemInfo } from "../../../model/orders/item.ts";
 import { orderLines } from "../../../model/orders/orderInfo.ts";
@@ -8,7 +9,6 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { asTypedIn, isTypedInFor } from "../../../model/orders/typedInDishes.ts";
 import type { CartContext } from "../../cart/cart.ts";
 import { resolveLines } from "../../cart/cartActions.ts";
-import type { OrderWithDraft } from "../orderWithDraft.ts";
 
 type Lines = readonly StoredCartItem[];
 /** Each line that is put into a cart has a number of its own, also once its dish is off the menu and called otherwise. */

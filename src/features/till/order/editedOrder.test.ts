@@ -113,7 +113,7 @@ test.each([
   const sent = numbered(cart(twoSoups, tea(2)));
   const own = withDraftItem(sent, "cartState", cartState(threeSoups, twoTeas));
   const state = { tag: "Returned", draft: own, why: { tag: "NotSent" } } as const;
-  const order = outgoing(sent, { attempts: [sent], found: cart(soup), old: testOrder(1), state });
+  const order = outgoing(sent, { attempts: [sent], edited: { draft: cart(soup), orderInfo: testOrder(1) }, state });
   const session = testSession();
   const outbox = { ...session.outbox, orders: constDyn(new Map([["1", order]])) };
   const kept = { draft: hasArrived ? sent : cart(soup), orderInfo: testOrder(1) };

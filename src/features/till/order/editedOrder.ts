@@ -6,13 +6,12 @@ import type { CartState, StoredCartItem } from "../../../model/checkout/cartStat
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { EditedDraft } from "../../../model/checkout/editedDraft.ts";
-import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
+import type { OrderWithDraft, OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { ExtraDiscount, PromotionalItemInput } from "../../../model/checkout/promotionalItem.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import { CartLineId } from "../../cart/cart.ts";
 import type { Session } from "../../session.ts";
-import type { OrderWithDraft } from "../orderWithDraft.ts";
 import { wantedDraft } from "../outbox/outgoingSteps.ts";
 import { holds, isSameDraft, orderEntries } from "../outbox/sentDrafts.ts";
 import { isSameLine, lineKey } from "./dishesOffMenu.ts";
@@ -123,8 +122,9 @@ interface OpenEditedOrder {
 
 /** What staff have accepted and have back, as it was when they began, or as far as it has arrived since. */
 function ownChange(order: OutgoingOrder, now: OrderDraft = null): OwnDraft {
+  const { edited } = order;
   const arrived = order.attempts.find((attempt) => holds(now, attempt));
-  return { draft: wantedDraft(order), loaded: arrived ?? (order.old && asOnItsPage(order.found, order.old)) };
+  return { draft: wantedDraft(order), loaded: arrived ?? (edited && asOnItsPage(edited.draft, edited.orderInfo)) };
 }
 
 /**

@@ -57,10 +57,9 @@ export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: React
     const order: OutgoingOrder = {
       acceptedAt: env.now(),
       attempts: [],
-      found: edited?.draft,
+      edited: edited && { draft: edited.draft, orderInfo: edited.orderInfo },
       label: labelOf(request, old, cart.read()),
       lastKnownId: old?.id ?? newestOrderId(env),
-      old,
       request: { ...request, existingOrderId: undefined },
       state,
     };

@@ -2,7 +2,7 @@ import type { Storage } from "../../../core/storage.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import type { Ref } from "../../../fennic/ref.ts";
-import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
+import type { OrderWithDraft, OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { Weights } from "../../../model/menu/crossSelling.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
@@ -12,7 +12,6 @@ import type { OrderSummary } from "../../../model/orders/phoneCall.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import type { Session } from "../../session.ts";
-import type { OrderWithDraft } from "../orderWithDraft.ts";
 import type { MenuPanelChoice } from "../menu/sections.ts";
 import type { OpenDraft } from "./orderDraft.ts";
 

@@ -71,7 +71,7 @@ const longestWatch = 120_000;
 async function tellIfUndone(
   env: AfterPlacingEnv,
   placed: OrderInfo,
-  { attempts: [own = null, ...earlier], found = null, old }: OutgoingOrder,
+  { attempts: [own = null, ...earlier], edited }: OutgoingOrder,
   signal: AbortSignal,
 ): Promise<void> {
   const { openMessageBox, orderStore, timer } = env;
@@ -85,12 +85,12 @@ async function tellIfUndone(
     if (answer.ok) seen = latest;
     else await delay(timer, 5000, signal);
     const kept = answer.ok ? (answer.value ?? null) : own;
-    if (!isUndone(found, own, kept)) continue;
+    if (!isUndone(edited?.draft ?? null, own, kept)) continue;
     openMessageBox(orderMessage(placed, "views.newOrder.changeUndone"));
     // Whoever has sent another change prints it, unless that was an attempt of this very one.
     const isOwnAttempt = earlier.some((one) => holds(kept, one));
     const stored = isOwnAttempt ? await storedOrder(env, ids, signal) : undefined;
-    const left = stored?.ok ? stored.value : old;
+    const left = stored?.ok ? stored.value : edited?.orderInfo;
     if (left) await printTicket(env, placed, left, signal);
     return;
   }
@@ -107,7 +107,7 @@ export async function followPlaced(
   { placed, sent, waiterPin }: Placed,
   signal: AbortSignal,
 ): Promise<void> {
-  const { old } = sent;
+  const old = sent.edited?.orderInfo;
   if (old) {
     startInBackground((later) =>
       withTimeout(env.timer, longestWatch, (inTime) => tellIfUndone(env, placed, sent, inTime), later),

@@ -60,10 +60,9 @@ export function requestOf(draft: OrderDraft, changes: Partial<CheckoutRequest> =
 export const outgoing = (draft: OrderDraft, changes: Partial<OutgoingOrder> = {}): OutgoingOrder => ({
   acceptedAt: noon,
   attempts: [],
-  found: undefined,
+  edited: undefined,
   label: "Table 5",
   lastKnownId: OrderId(1),
-  old: undefined,
   request: requestOf(draft),
   state: { tag: "Accepted", isChecked: true },
   ...changes,

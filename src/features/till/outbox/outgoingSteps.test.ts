@@ -57,7 +57,7 @@ test.each<
   ],
 ])("an order that staff accept %s", (_, known, age, tag, attempts, old) => {
   const now = accepted(known, outgoing(draftOf(1, 2)), age);
-  expect([now.state.tag, now.attempts.length, now.old]).toEqual([tag, attempts, old]);
+  expect([now.state.tag, now.attempts.length, now.edited?.orderInfo]).toEqual([tag, attempts, old]);
 });
 
 test("what has arrived is all that staff want, or what they have changed since becomes a change of it", () => {
@@ -67,8 +67,7 @@ test("what has arrived is all that staff want, or what they have changed since b
   expect(arrived(order, kept(second)).state).toEqual({ tag: "Placed", order: placed });
   expect(arrived(order, kept(first))).toMatchObject({
     attempts: [],
-    found: first,
-    old: placed,
+    edited: { draft: first, orderInfo: placed },
     state: { tag: "Accepted" },
   });
   expect(arrived({ ...order, state: { tag: "Dropped" } }, kept(first)).state.tag).toBe("Placed");
@@ -90,7 +89,7 @@ test.each<readonly [string, draft: typeof sent, OrderInfo, look: object]>([
     { tag: "Changed", text: "views.newOrder.orderFinished" },
   ],
 ])("before a placed order changes, it %s", (_, draft, orderInfo, look) => {
-  const order = outgoing(draftOf(1, 2), { attempts: [sent], found, old: placed });
+  const order = outgoing(draftOf(1, 2), { attempts: [sent], edited: { draft: found, orderInfo: placed } });
   expect(lookAtPlaced(order, { draft, orderInfo }, undefined)).toMatchObject(look);
 });
 
@@ -102,7 +101,7 @@ test("the till opens on the order that staff go back to, and on what is still he
   };
   const orders = new Map([
     ["takeaway", outgoing(draftOf(9), { state: returned })],
-    ["change", outgoing(draftOf(1), { old: placed })],
+    ["change", outgoing(draftOf(1), { edited: { draft: undefined, orderInfo: placed } })],
     ["table 3", ofTable(3)],
     ["table 4", ofTable(4, { tag: "Done", order: placed })],
   ]);

@@ -1,12 +1,11 @@
 import type { PlainKey } from "../../../i18n/keys.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { isUnplaced } from "../../../model/checkout/outgoingOrder.ts";
-import type { OutgoingOrder, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
+import type { OrderWithDraft, OutgoingOrder, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isArchived } from "../../../model/orders/orderQuestions.ts";
 import type { DineInLocation } from "../../../model/places.ts";
-import type { OrderWithDraft } from "../orderWithDraft.ts";
 import { isSamePlace } from "../tables/areas.ts";
 import { holds, isSameDraft } from "./sentDrafts.ts";
 
@@ -36,14 +35,15 @@ export const aMoment = 60_000;
  */
 export function accepted(known: OutgoingOrder | undefined, order: OutgoingOrder, age: number): OutgoingOrder {
   if (!known) return order;
-  const { attempts, found, lastKnownId, old, state } = known;
+  const { attempts, edited, lastKnownId, state } = known;
   if ("order" in state) {
     if (age > aMoment) return order;
     if (isSameDraft(wantedDraft(known), wantedDraft(order))) return known;
-    return order.old ? order : { ...order, found: attempts[0], old: state.order }; // the same cart with something more
+    const placed = { draft: attempts[0], orderInfo: state.order };
+    return order.edited ? order : { ...order, edited: placed }; // the same cart with something more
   }
-  if (attempts.length === 0 && (!old || order.old)) return order;
-  return { ...order, attempts, found, lastKnownId, old, state: state.tag === "Sent" ? state : order.state };
+  if (attempts.length === 0 && (!edited || order.edited)) return order;
+  return { ...order, attempts, edited, lastKnownId, state: state.tag === "Sent" ? state : order.state };
 }
 
 /** The backend has what was sent of it, last or before. What staff have changed since will be a change of that. */
@@ -52,7 +52,7 @@ export function arrived(order: OutgoingOrder, { draft = null, orderInfo }: Order
   const isAll = order.state.tag === "Dropped" || isSameDraft(sent, wantedDraft(order));
   return isAll
     ? { ...order, state: { tag: "Placed", order: orderInfo } }
-    : { ...order, attempts: [], found: sent, old: orderInfo };
+    : { ...order, attempts: [], edited: { draft: sent, orderInfo } };
 }
 
 export type Payment = Pick<OrderInfo, "paymentMethod" | "vatId">;
@@ -72,17 +72,18 @@ export type Look =
  * now holds, unless staff have changed that as well, or it names sums.
  */
 export function lookAtPlaced(order: OutgoingOrder, kept: OrderWithDraft, obstacle: PlainKey | undefined): Look {
-  const { attempts, found = null, old, request } = order;
+  const { attempts, edited, request } = order;
+  const { draft: found = null, orderInfo: old } = edited!;
   const { draft = null, orderInfo: now } = kept;
   if (attempts.some((attempt) => holds(draft, attempt))) return { tag: "There", found: kept };
   const changed = (text: PlainKey): Look => ({ tag: "Changed", isLocked: obstacle !== undefined, text });
   if (obstacle) return changed(obstacle);
-  if (isArchived(now) && !isArchived(old!)) return changed("views.newOrder.orderFinished");
+  if (isArchived(now) && !isArchived(old)) return changed("views.newOrder.orderFinished");
   const wanted = request.checkoutRequest;
-  const isPaymentClear = isPaidAlike(now, old!) || (isPaidAlike(wanted, old!) && now.paymentMethod !== "CashAndCard");
-  const isSame = isPaymentClear && (!!old!.invoiceInfo || !now.invoiceInfo) && isSameDraft(found, draft);
+  const isPaymentClear = isPaidAlike(now, old) || (isPaidAlike(wanted, old) && now.paymentMethod !== "CashAndCard");
+  const isSame = isPaymentClear && (!!old.invoiceInfo || !now.invoiceInfo) && isSameDraft(found, draft);
   if (!isSame) return changed("views.newOrder.orderChanged");
-  const { paymentMethod, vatId } = isPaidAlike(now, old!) ? wanted : now;
+  const { paymentMethod, vatId } = isPaidAlike(now, old) ? wanted : now;
   return { tag: "Missing", payment: { paymentMethod, vatId } };
 }
 
@@ -115,7 +116,7 @@ export function outgoingFor(
   orders: ReadonlyMap<string, OutgoingOrder>,
   opened: string | undefined,
 ): string | undefined {
-  const here = [...orders].filter(([, order]) => isUnplaced(order) && order.old?.id === orderId);
+  const here = [...orders].filter(([, order]) => isUnplaced(order) && order.edited?.orderInfo.id === orderId);
   if (orderId !== undefined) return here[0]?.[0];
   const isMeant = ([id, order]: (typeof here)[0]): boolean =>
     opened === undefined ? table !== undefined && outgoingAt(table, [order]) !== undefined : id === opened;

@@ -5,7 +5,7 @@ import { delay, withTimeout } from "../../../core/timer.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
 import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
-import type { OutgoingOrder, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
+import type { OrderWithDraft, OutgoingOrder, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { Note } from "../../../stores/owedWork.ts";
@@ -14,7 +14,6 @@ import { validationDiagnostics } from "../order/checkoutErrors.ts";
 import { validationOf } from "../order/checkoutRequest.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
-import type { OrderWithDraft } from "../orderWithDraft.ts";
 import { followPlaced } from "./afterPlacing.ts";
 import type { AfterPlacingEnv } from "./afterPlacing.ts";
 import { arrived, isThere, lookAtPlaced, returned, wantedDraft } from "./outgoingSteps.ts";
@@ -177,8 +176,8 @@ export async function attempt(
   const isChecked = order.state.tag !== "Accepted" || order.state.isChecked;
   const [result, look] = await Promise.all([
     isChecked ? undefined : objections(env, order.request, signal),
-    order.old
-      ? lookForChange(env, order, order.old, signal)
+    order.edited
+      ? lookForChange(env, order, order.edited.orderInfo, signal)
       : lookForNew(env, order, { age: note.age(), isWanted }, signal),
   ]);
   if (look.tag === "There") {
@@ -201,7 +200,7 @@ export async function attempt(
   const request = {
     ...order.request,
     checkoutRequest: { ...checkoutRequest, ...look.payment, draft, waiterPin },
-    existingOrderId: order.old?.id,
+    existingOrderId: order.edited?.orderInfo.id,
   };
   const answer = await send(env, request, sent, signal);
   if (answer === "Silent") return note.write(returned(sent, { tag: "NotSent" })); // a second call might arrive, too

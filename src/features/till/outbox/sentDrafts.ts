@@ -6,12 +6,11 @@ import { untilJust } from "../../../fennic/untilJust.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { DraftKey } from "../../../model/checkout/draftItems.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
-import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
+import type { OrderWithDraft, OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { OrderId } from "../../../model/ids.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { Session } from "../../session.ts";
-import type { OrderWithDraft } from "../orderWithDraft.ts";
 
 // The backend takes the same order twice. What tells one that has been placed from one that hasn't, after a lost answer or a
 // restart, is the draft that it keeps with each order: every line that is put into a cart has a number of its own there.
@@ -56,20 +55,20 @@ interface Sought {
   /** A new order comes after it. */
   readonly lastKnownId: OrderId;
   readonly restaurantId: RestaurantId;
-  readonly old?: OrderInfo | undefined;
+  readonly edited?: OrderWithDraft | undefined;
 }
 /** Those that may be what was sent. The terminal may have known none yet, so only the newest ones count. */
 export const candidates = (
-  { lastKnownId, old, restaurantId: at }: Sought,
+  { edited, lastKnownId, restaurantId: at }: Sought,
   orders: readonly OrderInfo[],
 ): readonly OrderInfo[] =>
   orders
     .filter(({ hasOrderDraft, invalidation, restaurantId }) => hasOrderDraft && !invalidation && restaurantId === at)
-    .filter(({ id }) => (old ? id === old.id : id > lastKnownId))
+    .filter(({ id }) => (edited ? id === edited.orderInfo.id : id > lastKnownId))
     .slice(-20);
-export const soughtIn = ({ lastKnownId, old, request }: OutgoingOrder): Sought => ({
+export const soughtIn = ({ edited, lastKnownId, request }: OutgoingOrder): Sought => ({
+  edited,
   lastKnownId,
-  old,
   restaurantId: request.checkoutRequest.restaurantId,
 });
 

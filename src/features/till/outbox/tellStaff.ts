@@ -74,7 +74,7 @@ export function tellStaff(env: TellEnv, { look, opened, orders, reject, sendAgai
     if (order.state.tag !== "Returned") return;
     const { why } = order.state;
     const isLocked = why.tag === "OrderChanged" && why.isLocked;
-    const obstacle = isLocked ? why.text : order.old && obstacleTo("edit", env, order.old);
+    const obstacle = isLocked ? why.text : order.edited && obstacleTo("edit", env, order.edited.orderInfo);
     const unlessAnswered = (then: (id: string, now: OutgoingOrder) => void) => (): void =>
       startInBackground(async (signal) => {
         const now = await look(id, signal);

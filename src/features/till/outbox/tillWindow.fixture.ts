@@ -120,9 +120,8 @@ export async function openTill(restaurant = openRestaurant()) {
   async function send(draft: OrderDraft, old?: OrderInfo, found: OrderDraft = null, changes = {}): Promise<unknown> {
     const order = outgoing(draft, {
       acceptedAt: clock.now(),
-      found: old && found,
+      edited: old && { draft: found, orderInfo: old },
       lastKnownId: old?.id ?? newestOrderId(env),
-      old,
       request: requestOf(draft, changes),
     });
     const id = `${firstCart} ${old?.id ?? `new ${placedBefore}`}`;

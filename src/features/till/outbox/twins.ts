@@ -1,7 +1,7 @@
 import { delay } from "../../../core/timer.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText } from "../../../i18n/texts.ts";
-import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
+import type { OrderWithDraft, OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
@@ -10,7 +10,6 @@ import { storedOrder } from "../../../stores/orderById.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Message } from "../../../ui/messageBox.ts";
 import type { Session } from "../../session.ts";
-import type { OrderWithDraft } from "../orderWithDraft.ts";
 import { candidates, isSameDraft, shownOrders, soughtIn, versionOf } from "./sentDrafts.ts";
 
 // A browser repeats a call whose connection breaks, and the kitchen would cook the order twice. It is cancelled only if it is
@@ -66,7 +65,7 @@ const mostLooks = 10;
 /** Of a new order that the browser has sent twice, one is left. */
 export async function leaveOne(env: TwinsEnv, order: Placed, signal: AbortSignal): Promise<void> {
   const { placed, sent } = order;
-  if (sent.old) return; // only changed
+  if (sent.edited) return;
   const others = new Set<string>();
   let all: readonly OrderWithDraft[] = [];
   const isRead = (one: OrderInfo): boolean =>

@@ -9,6 +9,7 @@ import type { SplitDineInOrderRequest } from "../../../model/checkout/checkoutCa
 import type { OrderDraft, OrderSplit } from "../../../model/checkout/checkoutRequest.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
+import type { OrderWithDraft } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderId } from "../../../model/ids.ts";
 import { splitObstacle } from "../../../model/orders/changeObstacles.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
@@ -18,7 +19,6 @@ import { checkoutErrorMessage } from "../order/checkoutErrors.ts";
 import { candidates, changesOf, newestOrderId, numbered } from "../outbox/sentDrafts.ts";
 import { tellOfTwin } from "../outbox/twins.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
-import type { OrderWithDraft } from "../orderWithDraft.ts";
 import type { SplitReceipt, SplitReceipts } from "./receipts.ts";
 
 /** What the till has kept with an order. */
