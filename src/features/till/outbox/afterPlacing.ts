@@ -7,12 +7,14 @@ import { orderItemsDiffUngrouped } from "../../../model/orders/itemsDiff.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { storedOrder } from "../../../stores/orderById.ts";
-import type { Note, Parts } from "../../../stores/owedWork.ts";
+import type { Parts } from "../../../stores/owedWork.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
 import { withNamesOf } from "../order/dishesOffMenu.ts";
+import type { Turn } from "./outgoingSteps.ts";
 import { holds } from "./sentDrafts.ts";
 import { leaveOne, orderMessage } from "./twins.ts";
+import type { Placed } from "./twins.ts";
 
 // What follows from an order that the till has placed or changed: its ticket, its invoice, and that it is there once.
 
@@ -30,11 +32,11 @@ type OfSession =
   | "staffInfo"
   | "timer"
   | "userStorage";
-export type AfterPlacingEnv = Pick<Session, OfSession>;
+export type PlacingEnv = Pick<Session, OfSession>;
 
 /** What the kitchen gets: all of a new order, of a changed one what has changed. */
 async function printTicket(
-  env: AfterPlacingEnv,
+  env: PlacingEnv,
   old: OrderInfo | undefined,
   order: OrderInfo,
   signal: AbortSignal,
@@ -59,7 +61,7 @@ async function printTicket(
   else await print.printOrder(request, order, signal);
 }
 
-async function updateInvoice(env: AfterPlacingEnv, old: OrderInfo | undefined, order: OrderInfo, signal: AbortSignal) {
+async function updateInvoice(env: PlacingEnv, old: OrderInfo | undefined, order: OrderInfo, signal: AbortSignal) {
   if (!old?.invoiceInfo) return;
   const { tryUpdateInvoice } = await import("../../invoices/editedInvoice.ts"); // more script than a start should wait for
   await tryUpdateInvoice(env, order, signal);
@@ -69,7 +71,7 @@ async function updateInvoice(env: AfterPlacingEnv, old: OrderInfo | undefined, o
 const longestWatch = 120_000;
 /** Only the backend could keep two apart who accept at the same moment: whose change has gone must know, and the kitchen. */
 async function tellIfUndone(
-  env: AfterPlacingEnv,
+  env: PlacingEnv,
   placed: OrderInfo,
   { attempts: [own = null, ...earlier], edited }: OutgoingOrder,
   signal: AbortSignal,
@@ -96,15 +98,10 @@ async function tellIfUndone(
   }
 }
 
-interface Placed {
-  readonly placed: OrderInfo;
-  readonly sent: OutgoingOrder;
-  readonly waiterPin: number | undefined;
-}
 export async function followPlaced(
-  env: AfterPlacingEnv,
-  { age, parts }: Note<OutgoingOrder>,
-  { placed, sent, waiterPin }: Placed,
+  env: PlacingEnv,
+  turn: Turn,
+  { placed, sent }: Placed,
   signal: AbortSignal,
 ): Promise<void> {
   const old = sent.edited?.orderInfo;
@@ -116,8 +113,8 @@ export async function followPlaced(
   // Of this very ticket: one record holds several, when staff change what they have just placed.
   const nameOf = (part: string): string => `${placed.id} ${old?.updatedAt ?? "new"} ${part}`;
   const own: Parts = {
-    isOver: (part) => parts.isOver(nameOf(part)),
-    note: (part, isDone) => parts.note(nameOf(part), isDone),
+    isOver: (part) => turn.parts.isOver(nameOf(part)),
+    note: (part, isDone) => turn.parts.note(nameOf(part), isDone),
   };
   async function printOnce(running: AbortSignal): Promise<void> {
     if (own.isOver("ticket")) return; // after a restart other printers might count
@@ -127,7 +124,7 @@ export async function followPlaced(
   const tasks: readonly Task<unknown>[] = [
     printOnce,
     (running) => updateInvoice(env, old, placed, running),
-    (running) => leaveOne(env, { placed, sent, age, waiterPin }, running),
+    (running) => leaveOne(env, turn, { placed, sent }, running),
   ];
   await Promise.all(tasks.map((task) => runLoggingFailure(task, signal)));
 }

@@ -8,12 +8,13 @@ import { translateText } from "../../../i18n/texts.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OutgoingOrder, OutgoingState } from "../../../model/checkout/outgoingOrder.ts";
-import type { Note } from "../../../stores/owedWork.ts";
 import { draftParentOf, readStoredDraft } from "../order/orderDraft.ts";
 import type { Outbox } from "../outbox.ts";
+import type { PlacingEnv } from "./afterPlacing.ts";
 import { accepted, aMoment, isThere, returned, wantedDraft } from "./outgoingSteps.ts";
+import type { Turn } from "./outgoingSteps.ts";
 import { attempt, finish, takeIn } from "./placing.ts";
-import type { Attempt, PlacingEnv } from "./placing.ts";
+import type { Attempt } from "./placing.ts";
 import { areOfOneCart, orderOnceShown } from "./sentDrafts.ts";
 import { tellStaff } from "./tellStaff.ts";
 import type { TellEnv } from "./tellStaff.ts";
@@ -46,13 +47,13 @@ export function newOutbox(env: OutboxEnv): Outbox {
     else all.delete(id);
     orders.write(all);
   }
-  type Step<R> = (note: Note<OutgoingOrder>, signal: AbortSignal) => R | Promise<R>;
+  type Step<R> = (turn: Turn, signal: AbortSignal) => R | Promise<R>;
   const inTurn = <R>(id: string, step: Step<R>, signal: AbortSignal): Promise<R> =>
     owedWork.orders.inTurn(
       id,
       (note, running) => {
         const write: typeof note.write = (order) => (show(id, order), note.write(order));
-        return step({ ...note, write }, running);
+        return step({ ...note, write, waiterPin: waiterPins.get(id) }, running);
       },
       signal,
     );
@@ -61,16 +62,16 @@ export function newOutbox(env: OutboxEnv): Outbox {
 
   /** What has come of it, perhaps in another window. */
   const look = (id: string, signal: AbortSignal): Promise<OutgoingOrder | undefined> =>
-    inTurn(id, (note) => (show(id, note.read()), note.read()), signal);
+    inTurn(id, ({ read }) => (show(id, read()), read()), signal);
   /** Whatever goes wrong, staff have the order back. */
-  async function tryOnce(note: Note<OutgoingOrder>, now: Attempt, signal: AbortSignal): Promise<void> {
+  async function tryOnce(turn: Turn, now: Attempt, signal: AbortSignal): Promise<void> {
     try {
-      await attempt(env, note, now, signal);
+      await attempt(env, turn, now, signal);
     } catch (error) {
       signal.throwIfAborted();
       console.error(error);
-      const order = note.read();
-      if (order && isUnderWay(order)) await note.write(returned(order, { tag: "NotSent" }));
+      const order = turn.read();
+      if (order && isUnderWay(order)) await turn.write(returned(order, { tag: "NotSent" }));
     }
   }
   /** Tries until it is there, or staff must decide. */
@@ -93,8 +94,7 @@ export function newOutbox(env: OutboxEnv): Outbox {
     try {
       for (let isWanted = !isResumed; ; isWanted = false) {
         const isDue = isRecent && !time.signal.aborted && env.now() < promised;
-        const now = { isDue, isWanted, waiterPin: waiterPins.get(id) };
-        await inTurn(id, (note, running) => tryOnce(note, now, running), signal);
+        await inTurn(id, (turn, running) => tryOnce(turn, { isDue, isWanted }, running), signal);
         const after = await look(id, signal); // another window may have placed it
         if (!after || !isUnderWay(after)) return;
         await delay(timer, pause, signal);
@@ -108,7 +108,7 @@ export function newOutbox(env: OutboxEnv): Outbox {
   async function carry(id: string, isResumed: boolean, signal: AbortSignal): Promise<void> {
     const order = find(id) ?? (await look(id, signal));
     if (order && isUnderWay(order)) await send(id, order, isResumed, signal);
-    await inTurn(id, (note, running) => finish(env, note, waiterPins.get(id), running), signal);
+    await inTurn(id, (turn, running) => finish(env, turn, running), signal);
   }
 
   /** Waits until staff decide, or what was sent before is there after all. What is done is known for a moment more. */
@@ -126,10 +126,10 @@ export function newOutbox(env: OutboxEnv): Outbox {
     const found = await abortable(Promise.race([decided, late]), signal).finally(() => own.abort());
     await inTurn(
       id,
-      (note, running) => {
-        const now = note.read();
-        if (found && now && !isThere(now)) return takeIn(env, note, { found, waiterPin: waiterPins.get(id) }, running);
-        if (isDone && now?.state.tag === "Done") return note.write(undefined);
+      (turn, running) => {
+        const now = turn.read();
+        if (found && now && !isThere(now)) return takeIn(env, turn, found, running);
+        if (isDone && now?.state.tag === "Done") return turn.write(undefined);
         show(id, now); // another window may have placed it
         return undefined;
       },
@@ -177,7 +177,7 @@ export function newOutbox(env: OutboxEnv): Outbox {
     show(id, isOver ? undefined : { ...order, state });
     if (unnoted.has(id)) return;
     unnoted.add(id);
-    async function noteLatest({ write }: Note<OutgoingOrder>): Promise<void> {
+    async function noteLatest({ write }: Turn): Promise<void> {
       unnoted.delete(id);
       const now = find(id);
       if (!now || !isUnderWay(now)) await write(now); // else it has been accepted since, which is noted next

@@ -8,16 +8,15 @@ import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderWithDraft, OutgoingOrder, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import type { Note } from "../../../stores/owedWork.ts";
 import { hasNoRelevantDiagnostic } from "../diagnostics.ts";
 import { validationDiagnostics } from "../order/checkoutErrors.ts";
 import { validationOf } from "../order/checkoutRequest.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import { followPlaced } from "./afterPlacing.ts";
-import type { AfterPlacingEnv } from "./afterPlacing.ts";
+import type { PlacingEnv } from "./afterPlacing.ts";
 import { arrived, isThere, lookAtPlaced, returned, wantedDraft } from "./outgoingSteps.ts";
-import type { Look } from "./outgoingSteps.ts";
+import type { Look, Turn } from "./outgoingSteps.ts";
 import {
   candidates,
   holds,
@@ -31,14 +30,11 @@ import {
 
 // One attempt to place an order or to change it: once, whatever has become of those before, and never over a colleague's change.
 
-export type PlacingEnv = AfterPlacingEnv;
-
 export interface Attempt {
   /** Staff have just asked for it. By itself an order goes out again only if it surely isn't there: they may want it all the same. */
   readonly isWanted: boolean;
   /** Whether it still makes sense to send it. */
   readonly isDue: boolean;
-  readonly waiterPin: number | undefined;
 }
 
 /** Milliseconds after which an order goes on unchecked: a connection may hang for minutes. */
@@ -132,61 +128,46 @@ async function send(
 }
 
 /** In the order's turn: the backend has it, or a part of what staff want. The kitchen gets that before the rest is sent. */
-export async function takeIn(
-  env: PlacingEnv,
-  note: Note<OutgoingOrder>,
-  { found, waiterPin }: { readonly found: OrderWithDraft; readonly waiterPin: number | undefined },
-  signal: AbortSignal,
-): Promise<void> {
-  const before = note.read()!;
+export async function takeIn(env: PlacingEnv, turn: Turn, found: OrderWithDraft, signal: AbortSignal): Promise<void> {
+  const before = turn.read()!;
   const after = arrived(before, found);
   env.orderStore.addOrder(found.orderInfo);
   if (isThere(after)) {
-    await note.write(after); // staff needn't wait for the ticket
-    return finish(env, note, waiterPin, signal);
+    await turn.write(after); // staff needn't wait for the ticket
+    return finish(env, turn, signal);
   }
-  await followPlaced(env, note, { placed: found.orderInfo, sent: before, waiterPin }, signal);
-  await note.write(after);
+  await followPlaced(env, turn, { placed: found.orderInfo, sent: before }, signal);
+  await turn.write(after);
 }
 
 /** In the order's turn: it is there, and what follows from it isn't. */
-export async function finish(
-  env: PlacingEnv,
-  note: Note<OutgoingOrder>,
-  waiterPin: number | undefined,
-  signal: AbortSignal,
-): Promise<void> {
-  const sent = note.read();
+export async function finish(env: PlacingEnv, turn: Turn, signal: AbortSignal): Promise<void> {
+  const sent = turn.read();
   if (sent?.state.tag !== "Placed") return;
   const { order: placed } = sent.state;
-  await followPlaced(env, note, { placed, sent, waiterPin }, signal);
-  await note.write({ ...sent, state: { tag: "Done", order: placed } });
+  await followPlaced(env, turn, { placed, sent }, signal);
+  await turn.write({ ...sent, state: { tag: "Done", order: placed } });
 }
 
 /** In the order's turn: leads it on as far as it goes now. */
-export async function attempt(
-  env: PlacingEnv,
-  note: Note<OutgoingOrder>,
-  now: Attempt,
-  signal: AbortSignal,
-): Promise<void> {
-  const { isDue, isWanted, waiterPin } = now;
-  const order = note.read();
+export async function attempt(env: PlacingEnv, turn: Turn, now: Attempt, signal: AbortSignal): Promise<void> {
+  const { isDue, isWanted } = now;
+  const order = turn.read();
   if (!order || !isUnderWay(order)) return;
   const isChecked = order.state.tag !== "Accepted" || order.state.isChecked;
   const [result, look] = await Promise.all([
     isChecked ? undefined : objections(env, order.request, signal),
     order.edited
       ? lookForChange(env, order, order.edited.orderInfo, signal)
-      : lookForNew(env, order, { age: note.age(), isWanted }, signal),
+      : lookForNew(env, order, { age: turn.age(), isWanted }, signal),
   ]);
   if (look.tag === "There") {
-    await takeIn(env, note, { found: look.found, waiterPin }, signal);
-    return attempt(env, note, now, signal);
+    await takeIn(env, turn, look.found, signal);
+    return attempt(env, turn, now, signal);
   }
-  if (result) return note.write(returned(order, { tag: "OrderRefused", result }));
-  if (look.tag === "Changed") return note.write(returned(order, { ...look, tag: "OrderChanged" }));
-  if (!isDue) return note.write(returned(order, { tag: "NotSent" }));
+  if (result) return turn.write(returned(order, { tag: "OrderRefused", result }));
+  if (look.tag === "Changed") return turn.write(returned(order, { ...look, tag: "OrderChanged" }));
+  if (!isDue) return turn.write(returned(order, { tag: "NotSent" }));
   if (look.tag === "Unknown") return;
 
   const wanted = wantedDraft(order);
@@ -195,16 +176,16 @@ export async function attempt(
   const draft = isRepeated ? last : numbered(wanted);
   const attempts = [draft, ...(isRepeated ? earlier : order.attempts)];
   const sent: OutgoingOrder = { ...order, attempts, state: { tag: "Sent" } };
-  await note.write(sent);
+  await turn.write(sent);
   const { checkoutRequest } = order.request;
   const request = {
     ...order.request,
-    checkoutRequest: { ...checkoutRequest, ...look.payment, draft, waiterPin },
+    checkoutRequest: { ...checkoutRequest, ...look.payment, draft, waiterPin: turn.waiterPin },
     existingOrderId: order.edited?.orderInfo.id,
   };
   const answer = await send(env, request, sent, signal);
-  if (answer === "Silent") return note.write(returned(sent, { tag: "NotSent" })); // a second call might arrive, too
-  if (!answer) return note.write({ ...sent, state: { tag: "Accepted", isChecked: true } });
-  if (!answer.ok) return note.write(returned(order, answer.error));
-  await takeIn(env, note, { found: { draft, orderInfo: answer.value }, waiterPin }, signal);
+  if (answer === "Silent") return turn.write(returned(sent, { tag: "NotSent" })); // a second call might arrive, too
+  if (!answer) return turn.write({ ...sent, state: { tag: "Accepted", isChecked: true } });
+  if (!answer.ok) return turn.write(returned(order, answer.error));
+  await takeIn(env, turn, { draft, orderInfo: answer.value }, signal);
 }

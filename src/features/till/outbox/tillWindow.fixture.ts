@@ -132,7 +132,7 @@ export async function openTill(restaurant = openRestaurant()) {
           if (next && "order" in next.state) tell(next.state.order.id);
           return note.write(next);
         };
-        await attempt(env, { ...note, write }, { isDue: true, isWanted: true, waiterPin: undefined }, signal);
+        await attempt(env, { ...note, write, waiterPin: undefined }, { isDue: true, isWanted: true }, signal);
         const { state } = note.read()!;
         tell("order" in state ? state.order.id : state.tag === "Returned" ? state.why : "Unanswered");
       };

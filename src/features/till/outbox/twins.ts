@@ -10,6 +10,8 @@ import { storedOrder } from "../../../stores/orderById.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Message } from "../../../ui/messageBox.ts";
 import type { Session } from "../../session.ts";
+import { aMoment } from "./outgoingSteps.ts";
+import type { Turn } from "./outgoingSteps.ts";
 import { candidates, isSameDraft, shownOrders, soughtIn, versionOf } from "./sentDrafts.ts";
 
 // A browser repeats a call whose connection breaks, and the kitchen would cook the order twice. It is cancelled only if it is
@@ -19,17 +21,13 @@ import { candidates, isSameDraft, shownOrders, soughtIn, versionOf } from "./sen
 
 type TwinsEnv = Pick<Session, "backend" | "openMessageBox" | "orderStore" | "timer">;
 
-/** What the backend asks for before it cancels; the waiter's PIN is kept nowhere, and after a restart staff are told instead. */
-interface Sender {
-  /** Milliseconds since it was placed. */
-  readonly age: () => number;
-  readonly waiterPin: number | undefined;
-}
-const aMoment = 60_000;
+/** The backend may ask for the waiter's PIN before it cancels. After a restart nobody knows that, and staff are told instead. */
+type Sender = Pick<Turn, "age" | "waiterPin">;
 /** Milliseconds before each try. */
 const tries = [0, 2000, 8000];
 
-async function isCancelled(
+/** Gives whether the order is cancelled now. */
+async function cancel(
   env: TwinsEnv,
   order: OrderInfo,
   { age, waiterPin }: Sender,
@@ -56,15 +54,20 @@ export const orderMessage = (order: OrderInfo, key: PlainKey): Message =>
 export const tellOfTwin = ({ openMessageBox }: Pick<Session, "openMessageBox">, order: OrderInfo): void =>
   openMessageBox(orderMessage(order, "views.newOrder.placedTwice"));
 
-interface Placed extends Sender {
+/** What has come of what was sent. */
+export interface Placed {
   readonly placed: OrderInfo;
   readonly sent: OutgoingOrder;
 }
 /** One of the orders may be unreadable for good. */
 const mostLooks = 10;
 /** Of a new order that the browser has sent twice, one is left. */
-export async function leaveOne(env: TwinsEnv, order: Placed, signal: AbortSignal): Promise<void> {
-  const { placed, sent } = order;
+export async function leaveOne(
+  env: TwinsEnv,
+  sender: Sender,
+  { placed, sent }: Placed,
+  signal: AbortSignal,
+): Promise<void> {
   if (sent.edited) return;
   const others = new Set<string>();
   let all: readonly OrderWithDraft[] = [];
@@ -86,7 +89,7 @@ export async function leaveOne(env: TwinsEnv, order: Placed, signal: AbortSignal
   for (const { draft = null, orderInfo } of all) {
     if (orderInfo.id === placed.id) continue;
     const isAsSent = (isOwnAsSent ? sent.attempts : [last]).some((attempt) => isSameDraft(attempt, draft));
-    if (isOwnAsSent && isAsSent && (await isCancelled(env, orderInfo, order, signal))) continue;
+    if (isOwnAsSent && isAsSent && (await cancel(env, orderInfo, sender, signal))) continue;
     if (isOwnAsSent || isAsSent) tellOfTwin(env, orderInfo); // else it may be a receipt that was split off
   }
 }
