@@ -11,7 +11,7 @@ import type { Parts } from "../../../stores/owedWork.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
 import { withNamesOf } from "../order/dishesOffMenu.ts";
-import type { Turn } from "./outgoingSteps.ts";
+import type { Turn } from "./knownOrders.ts";
 import { holds } from "./sentDrafts.ts";
 import { leaveOne, orderMessage } from "./twins.ts";
 import type { Placed } from "./twins.ts";

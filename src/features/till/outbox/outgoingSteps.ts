@@ -6,18 +6,11 @@ import type { OrderId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isArchived } from "../../../model/orders/orderQuestions.ts";
 import type { DineInLocation } from "../../../model/places.ts";
-import type { Note } from "../../../stores/owedWork.ts";
 import { isSamePlace } from "../tables/areas.ts";
 import { holds, isSameDraft } from "./sentDrafts.ts";
 
-// What follows for an accepted order from what staff, the backend and the live data say of it. Nothing here acts: newOutbox.ts leads
+// What follows for an accepted order from what staff, the backend and the live data say of it. Nothing here acts: orderLeader.ts leads
 // an order on from state to state, and placing.ts sends it.
-
-/** An order's turn among all windows: how far it has come, and what only this window knows. */
-export interface Turn extends Note<OutgoingOrder> {
-  /** It is kept nowhere. */
-  readonly waiterPin: number | undefined;
-}
 
 export const isThere = ({ state }: OutgoingOrder): boolean => state.tag === "Placed" || state.tag === "Done";
 

@@ -15,8 +15,9 @@ import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import { followPlaced } from "./afterPlacing.ts";
 import type { PlacingEnv } from "./afterPlacing.ts";
+import type { Turn } from "./knownOrders.ts";
 import { arrived, isThere, lookAtPlaced, returned, wantedDraft } from "./outgoingSteps.ts";
-import type { Look, Turn } from "./outgoingSteps.ts";
+import type { Look } from "./outgoingSteps.ts";
 import {
   candidates,
   holds,

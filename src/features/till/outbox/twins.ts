@@ -10,8 +10,8 @@ import { storedOrder } from "../../../stores/orderById.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Message } from "../../../ui/messageBox.ts";
 import type { Session } from "../../session.ts";
+import type { Turn } from "./knownOrders.ts";
 import { aMoment } from "./outgoingSteps.ts";
-import type { Turn } from "./outgoingSteps.ts";
 import { candidates, isSameDraft, shownOrders, soughtIn, versionOf } from "./sentDrafts.ts";
 
 // A browser repeats a call whose connection breaks, and the kitchen would cook the order twice. It is cancelled only if it is

@@ -1,0 +1,42 @@
+import { newRef } from "../../../fennic/ref.ts";
+import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
+import type { AllOwedWork, Note } from "../../../stores/owedWork.ts";
+
+/** An order's turn among all windows: how far it has come, and what only this window knows. */
+export interface Turn extends Note<OutgoingOrder> {
+  /** It is kept nowhere. */
+  readonly waiterPin: number | undefined;
+}
+type Step<R> = (turn: Turn, signal: AbortSignal) => R | Promise<R>;
+
+/** The accepted orders as this window shows them, by their ids, and the turn of each. */
+export function newKnownOrders(owed: AllOwedWork["orders"]) {
+  const orders = newRef<ReadonlyMap<string, OutgoingOrder>>(new Map());
+  const waiterPins = new Map<string, number | undefined>();
+  function show(id: string, order: OutgoingOrder | undefined): void {
+    const all = new Map(orders.read());
+    if (order) all.set(id, order);
+    else all.delete(id);
+    orders.write(all);
+  }
+  const inTurn = <R>(id: string, step: Step<R>, signal: AbortSignal): Promise<R> =>
+    owed.inTurn(
+      id,
+      (note, running) => {
+        const write: typeof note.write = (order) => (show(id, order), note.write(order));
+        return step({ ...note, write, waiterPin: waiterPins.get(id) }, running);
+      },
+      signal,
+    );
+  return {
+    orders: orders.dynamic,
+    waiterPins,
+    find: (id: string): OutgoingOrder | undefined => orders.read().get(id),
+    show,
+    inTurn,
+    /** What has come of an order, perhaps in another window. */
+    look: (id: string, signal: AbortSignal): Promise<OutgoingOrder | undefined> =>
+      inTurn(id, ({ read }) => (show(id, read()), read()), signal),
+  };
+}
+export type KnownOrders = ReturnType<typeof newKnownOrders>;

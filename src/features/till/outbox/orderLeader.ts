@@ -1,0 +1,131 @@
+import { abortable, scopedTasks } from "../../../core/task.ts";
+import { delay } from "../../../core/timer.ts";
+import { takeTurn } from "../../../device/windowLocks.ts";
+import { untilJust } from "../../../fennic/untilJust.ts";
+import { translateText } from "../../../i18n/texts.ts";
+import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
+import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
+import type { Outbox } from "../outbox.ts";
+import type { PlacingEnv } from "./afterPlacing.ts";
+import type { KnownOrders, Turn } from "./knownOrders.ts";
+import { aMoment, isThere, returned } from "./outgoingSteps.ts";
+import { attempt, finish, takeIn } from "./placing.ts";
+import type { Attempt } from "./placing.ts";
+import { orderOnceShown } from "./sentDrafts.ts";
+
+/** Milliseconds for which an order goes out by itself once the network is back. Then staff decide: the guests may have gone. */
+const longestTry = 60_000;
+const pause = 3000;
+/** Milliseconds after which staff are told that an order is still here. */
+const longestSilence = 3000;
+
+export interface LeadingEnv extends PlacingEnv {
+  readonly closeMessage: (text: string) => void;
+}
+
+/**
+ * The returned function leads an order on from state to state, until it is placed with all that follows, or staff have rejected
+ * it. One that a closed program or window has left goes out again only if it surely isn't there.
+ */
+export function orderLeader(
+  env: LeadingEnv,
+  { find, inTurn, look, orders, show, waiterPins }: KnownOrders,
+  opened: Outbox["opened"],
+): (id: string, wasLeft: boolean) => void {
+  const { timer } = env;
+  const led = new Set<string>();
+  const start = scopedTasks();
+
+  /** Whatever goes wrong, staff have the order back. */
+  async function tryOnce(turn: Turn, now: Attempt, signal: AbortSignal): Promise<void> {
+    try {
+      await attempt(env, turn, now, signal);
+    } catch (error) {
+      signal.throwIfAborted();
+      console.error(error);
+      const order = turn.read();
+      if (order && isUnderWay(order)) await turn.write(returned(order, { tag: "NotSent" }));
+    }
+  }
+  /** Tries until it is there, or staff must decide. */
+  async function place(
+    id: string,
+    { acceptedAt, label, request }: OutgoingOrder,
+    isResumed: boolean,
+    signal: AbortSignal,
+  ) {
+    const { requestedFulfillmentTime: promised = Infinity } = request.checkoutRequest;
+    const isRecent = !isResumed || Math.abs(env.now() - acceptedAt) < longestTry;
+    const time = new AbortController(); // by the timer: a wrong clock may be put right in between
+    const limit = timer.setTimeout(longestTry, () => time.abort());
+    const noAnswer = (): string =>
+      opened.read() === id
+        ? translateText("views.newOrder.noAnswer")
+        : `${label}: ${translateText("views.newOrder.notSentYet")}`;
+    let told = "";
+    const silence = timer.setTimeout(longestSilence, () => env.showMessage((told = noAnswer())));
+    try {
+      for (let isWanted = !isResumed; ; isWanted = false) {
+        const isDue = isRecent && !time.signal.aborted && env.now() < promised;
+        await inTurn(id, (turn, running) => tryOnce(turn, { isDue, isWanted }, running), signal);
+        const after = await look(id, signal); // another window may have placed it
+        if (!after || !isUnderWay(after)) return;
+        await delay(timer, pause, signal);
+      }
+    } finally {
+      for (const handle of [limit, silence]) timer.cancelTimeout(handle);
+      if (told !== "") env.closeMessage(told);
+    }
+  }
+
+  async function carry(id: string, isResumed: boolean, signal: AbortSignal): Promise<void> {
+    const order = find(id) ?? (await look(id, signal));
+    if (order && isUnderWay(order)) await place(id, order, isResumed, signal);
+    await inTurn(id, (turn, running) => finish(env, turn, running), signal);
+  }
+
+  /** Waits until staff decide, or what was sent before is there after all. What is done is known for a moment more. */
+  async function wait(id: string, order: OutgoingOrder, signal: AbortSignal): Promise<void> {
+    const { attempts, state } = order;
+    const own = new AbortController();
+    const isDone = state.tag === "Done";
+    const isDecided = orders.map((all) => all.get(id)?.state.tag !== state.tag || undefined);
+    const decided = untilJust(isDecided, own.signal).then(() => undefined);
+    const late = isDone
+      ? delay(timer, aMoment, own.signal)
+      : attempts.length > 0
+        ? orderOnceShown(env, order, own.signal)
+        : decided;
+    const found = await abortable(Promise.race([decided, late]), signal).finally(() => own.abort());
+    await inTurn(
+      id,
+      (turn, running) => {
+        const now = turn.read();
+        if (found && now && !isThere(now)) return takeIn(env, turn, found, running);
+        if (isDone && now?.state.tag === "Done") return turn.write(undefined);
+        show(id, now); // another window may have placed it
+        return undefined;
+      },
+      signal,
+    );
+  }
+
+  async function lead(id: string, wasLeft: boolean, signal: AbortSignal): Promise<void> {
+    for (let isResumed = wasLeft; ; isResumed = false) {
+      // One window sends it; should that close, the next one goes on.
+      await takeTurn(`outgoing order ${id}`, (running) => carry(id, isResumed, running), signal);
+      const order = find(id);
+      if (!order) {
+        led.delete(id);
+        waiterPins.delete(id);
+        return;
+      }
+      await wait(id, order, signal);
+    }
+  }
+  return (id, wasLeft) => {
+    if (led.has(id)) return;
+    led.add(id);
+    start((signal) => lead(id, wasLeft, signal));
+  };
+}
