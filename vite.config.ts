@@ -25,6 +25,7 @@ export default defineConfig(({ mode }) => {
     },
     test: {
       reporters: ["default", "./scripts/summary.js"],
+      silent: "passed-only",
       expect: { poll: { timeout: 4000 } }, // a poll ends with what it waits for, which a busy machine may bring late
       projects: [
         {
