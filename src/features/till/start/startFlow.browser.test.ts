@@ -272,8 +272,8 @@ test.each([
   leave();
   expect(userStorage.getRawItem(userItems[mode === change ? "editedOrder" : "draftOrder"].key)).toBe(undefined);
   held.losesAnswers = false;
-  await clock.pass(3000);
-  await expect.poll(() => done.slice(1)).toEqual([beingSent, notYet, "CheckoutSuccess"]);
+  const passing = async () => (await clock.pass(1000), done.slice(1)); // the pause begins once the lost answer is noted
+  await expect.poll(passing).toEqual([beingSent, notYet, "CheckoutSuccess"]);
 });
 
 test("who leaves an order before they are asked for its time reads that it hasn't been sent", async () => {
