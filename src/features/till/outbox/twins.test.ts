@@ -1,0 +1,158 @@
+import { describe, expect, test, vi } from "vitest";
+import type { Backend } from "../../../backend/backend.ts";
+import { generateUUID } from "../../../core/uuid.ts";
+import { memoryTexts } from "../../../device/sharedTexts.ts";
+import { constDyn } from "../../../fennic/dynamic.ts";
+import { withDraftItem } from "../../../model/checkout/draftItems.ts";
+import type { Session } from "../../session.ts";
+import { draftOf, requestOf } from "./outgoing.fixture.ts";
+import { changesOf } from "./sentDrafts.ts";
+import { lost, openTill, settled } from "./tillWindow.fixture.ts";
+import type { Till } from "./tillWindow.fixture.ts";
+
+describe("of an order that the browser has sent twice", () => {
+  async function placeTwice() {
+    const till = await openTill();
+    const { place, placePhoneOrder, send } = till;
+    placePhoneOrder.mockImplementationOnce(async (request) => {
+      place(request);
+      return { ok: true, value: { tag: "CheckoutSuccess", errors: [], result: place(request) } };
+    });
+    return { ...till, placeTwice: () => send(draftOf(1)) };
+  }
+  const cancelled = ({ invalidateOrder }: Pick<Till, "invalidateOrder">) =>
+    invalidateOrder.mock.calls.map(([{ orderId }]) => orderId);
+
+  test("one is left, though it takes several tries", async () => {
+    const till = await placeTwice();
+    till.invalidateOrder.mockResolvedValueOnce(lost);
+    await till.placeTwice();
+    await settled();
+    await till.clock.pass(2000);
+    expect(cancelled(till)).toEqual([2, 2]);
+    expect(till.orders.read().map(({ invalidation }) => invalidation === undefined)).toEqual([true, false, true]);
+  });
+
+  test("one is left with its ticket, though the program is closed in between", async () => {
+    vi.spyOn(console, "error").mockReturnValue();
+    const first = await placeTwice();
+    let close = (): void => {};
+    const closing = new Promise<never>((_, reject) => (close = () => reject(new Error("closed"))));
+    Object.assign(first.env.orderStore, { syncNow: () => closing });
+    first.printOrder.mockReturnValueOnce(closing);
+    await first.placeTwice();
+    await settled();
+    const texts = memoryTexts();
+    for (const [key, text] of await first.texts.all()) await texts.write(key, text);
+    close();
+    await settled();
+    expect(cancelled(first)).toEqual([]);
+
+    const { end } = (await openTill({ ...first.restaurant, texts })).resume();
+    await settled();
+    expect(cancelled(first)).toEqual([2]);
+    expect(first.printOrder.mock.calls.map(([, { id }]) => id)).toEqual([3, 3]);
+    end();
+  });
+
+  test("one is left, though the network is gone for a while", async () => {
+    const till = await placeTwice();
+    const syncNow = vi.fn<() => Promise<boolean>>(async () => true).mockResolvedValueOnce(false);
+    Object.assign(till.env.orderStore, { allOrders: constDyn([]), syncNow });
+    await till.placeTwice();
+    await settled();
+    Object.assign(till.env.orderStore, { allOrders: till.orders.dynamic });
+    const noAnswer = { ok: false, error: "lost" } as const;
+    const getOrderDraft = vi.fn<Backend["getOrderDraft"]>(till.backend.getOrderDraft);
+    getOrderDraft.mockResolvedValueOnce(noAnswer).mockResolvedValueOnce(noAnswer);
+    Object.assign(till.env.backend, { getOrderDraft });
+    await till.clock.pass(3000);
+    await settled();
+    await till.clock.pass(3000);
+    await settled();
+    expect(cancelled(till)).toEqual([2]);
+  });
+
+  test.each([2, 3])("staff are told of the second once a colleague has added to order %i", async (changed) => {
+    const till = await placeTwice();
+    const told = vi.fn<Session["openMessageBox"]>();
+    let reconnect = (): void => {};
+    Object.assign(till.env, { openMessageBox: told });
+    Object.assign(till.env.orderStore, { syncNow: () => new Promise<void>((resolve) => (reconnect = resolve)) });
+    await till.placeTwice();
+    await settled();
+    const sent = till.placePhoneOrder.mock.calls[0]![0].checkoutRequest.draft;
+    till.change(changed, withDraftItem(draftOf(1, 9), "changes", [...changesOf(sent), generateUUID()]));
+    reconnect();
+    await settled();
+    expect([told.mock.calls.length, cancelled(till)]).toEqual([1, []]);
+  });
+
+  test("staff are told of the second if it can't be cancelled", async () => {
+    const till = await placeTwice();
+    const told = vi.fn<Session["openMessageBox"]>();
+    Object.assign(till.env, { openMessageBox: told });
+    till.invalidateOrder.mockResolvedValue(lost);
+    await till.placeTwice();
+    await settled();
+    await till.clock.pass(2000);
+    await till.clock.pass(8000);
+    expect(told).toHaveBeenCalledOnce();
+  });
+});
+
+test("the receipts into which a new order is split at once are no orders sent twice", async () => {
+  const { env, invalidateOrder, place, send } = await openTill();
+  let reconnect = (): void => {};
+  Object.assign(env.orderStore, { syncNow: () => new Promise<void>((resolve) => (reconnect = resolve)) });
+  await send(draftOf(1, 2));
+  await settled();
+  place(requestOf(draftOf(2)));
+  reconnect();
+  await settled();
+  expect(invalidateOrder).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["split", (till: Till) => till.change(2, draftOf(2))],
+  ["cancelled", ({ cancel }: Till) => cancel(2)],
+])("once an order has been %s, one like an earlier attempt is no order sent twice", async (_, touch) => {
+  const till = await openTill();
+  till.placePhoneOrder.mockResolvedValueOnce(lost);
+  await till.send(draftOf(1));
+  let reconnect = (): void => {};
+  const wait = () => new Promise<void>((resolve) => (reconnect = resolve));
+  const syncNow = vi.fn<typeof wait>(wait).mockResolvedValueOnce(undefined); // for the look that comes before the call
+  Object.assign(till.env.orderStore, { syncNow });
+  await till.send(draftOf(1, 2));
+  await settled();
+  touch(till);
+  till.place(requestOf(draftOf(1)));
+  reconnect();
+  await settled();
+  expect(till.orders.read()).toHaveLength(3);
+  expect(till.invalidateOrder).not.toHaveBeenCalled();
+});
+
+test("an attempt that arrives only while the next one is under way isn't cooked too", async () => {
+  const { clock, invalidateOrder, place, placePhoneOrder, printOrder, send } = await openTill();
+  let arrive = (): void => {};
+  placePhoneOrder.mockImplementationOnce(async (request) => ((arrive = () => void place(request)), lost));
+  await send(draftOf(1));
+  let answer = (): void => {};
+  placePhoneOrder.mockImplementationOnce(
+    (request) =>
+      new Promise((resolve) => {
+        answer = () => resolve({ ok: true, value: { tag: "CheckoutSuccess", errors: [], result: place(request) } });
+      }),
+  );
+  const sending = send(draftOf(1, 2));
+  await settled();
+  arrive();
+  await clock.pass(10_000);
+  answer();
+  expect(await sending).toBe(3);
+  await settled();
+  expect(invalidateOrder.mock.calls.map(([{ orderId }]) => orderId)).toEqual([2]);
+  expect(printOrder.mock.calls.map(([, { id }]) => id)).toEqual([3]);
+});
