@@ -31,6 +31,10 @@ export interface Schema<T> {
   compare(this: void, a: T, b: T): number;
   show(this: void, value: T): string;
 }
+/**
+ * What a schema describes. A record's is made an interface, and its schema declared with that: else errors and hints would spell
+ * out all its fields in place of its name, and those of the records in it.
+ */
 export type TypeOf<S extends { readonly Type: unknown }> = S["Type"];
 export type Any = Schema<unknown>;
 type Fields = { readonly [label: string]: Any };
