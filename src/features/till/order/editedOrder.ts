@@ -153,12 +153,15 @@ export function openEditedOrder(
     const held = readStorageItemMaybe(item, userStorage);
     if (held?.orderId === orderId && isSameDraft(held.draft, last)) removeStorageItem(item, userStorage);
   };
-  const pause = parent.onModification(() => {
+  let isPaused = false;
+  parent.onModification(() => {
     const draft = readStoredDraft(parent);
-    if (draft === null) return forget();
+    if (draft === null) return forget(); // once the device has noted an accepted one, which may take longer than the page
+    if (isPaused) return;
     last = draft;
     storeOrRemove(item, userStorage, { draft, loaded, orderId, since: now() });
   });
+  const pause = (): void => void (isPaused = true);
   return {
     storage: parent,
     pause,

@@ -509,7 +509,7 @@ test("what was accepted before a banner led away isn't there to be accepted agai
   let answer = (): void => {};
   held.answered = new Promise((resolve) => (answer = resolve));
   pressId("NewOrder.accept");
-  await choose("asap");
+  await pick("asap");
   ledAway.fire();
   leave();
   answer();
