@@ -79,10 +79,10 @@ export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: React
     env.showMessage(translateText(why.text));
     if (why.isLocked) return; // what staff have added stays to be seen
     if (edited) edited.loadAnew();
-    else env.openTill(returned); // a new order had arrived before
+    else env.openTill(returned); // an earlier attempt at the new order has arrived: it is a placed one by now
   }
-  let isOpening = true;
-  let hasAccepted = false;
+  let isOpening = true; // staff come back to an order whose box has told them why
+  let hasAccepted = false; // on this page, not before they came back to it
   forEachDyn(
     (now) => {
       if (!now) return;

@@ -51,7 +51,7 @@ export function newOutbox(env: OutboxEnv): Outbox {
     async function noteLatest({ write }: Turn): Promise<void> {
       unnoted.delete(id);
       const now = find(id);
-      if (!now || !isUnderWay(now)) await write(now); // else it has been accepted since, which is noted next
+      if (!now || !isUnderWay(now)) await write(now); // else staff have accepted it since, and that is noted next
     }
     startInBackground((signal) => inTurn(id, noteLatest, signal));
   }

@@ -9,8 +9,8 @@ import type { DineInLocation } from "../../../model/places.ts";
 import { isSamePlace } from "../tables/areas.ts";
 import { holds, isSameDraft } from "./sentDrafts.ts";
 
-// What follows for an accepted order from what staff, the backend and the live data say of it. Nothing here acts: orderLeader.ts leads
-// an order on from state to state, and placing.ts sends it.
+// What follows for an accepted order from what staff, the backend and the live data say of it. Nothing here acts: orderLeader.ts
+// leads an order on from state to state, and placing.ts sends it.
 
 export const isThere = ({ state }: OutgoingOrder): boolean => state.tag === "Placed" || state.tag === "Done";
 
@@ -30,8 +30,8 @@ export const returned = (order: OutgoingOrder, why: ReturnReason): OutgoingOrder
 /** So long a cart that is accepted once more is the same order. */
 export const aMoment = 60_000;
 /**
- * Staff accept an order, perhaps one that this device knows: it has come back to them, or a second window has shown the same cart.
- * What was sent before may still arrive, and the kitchen doesn't know of it yet.
+ * What staff accept, joined with what this device knows of the order already: it has come back to them, or a second window has
+ * shown the same cart. Attempts that may still arrive stay known, and what is there already is changed, not placed again.
  */
 export function accepted(known: OutgoingOrder | undefined, order: OutgoingOrder, age: number): OutgoingOrder {
   if (!known) return order;

@@ -32,7 +32,7 @@ import {
 // One attempt to place an order or to change it: once, whatever has become of those before, and never over a colleague's change.
 
 export interface Attempt {
-  /** Staff have just asked for it. By itself an order goes out again only if it surely isn't there: they may want it all the same. */
+  /** Staff have just asked for it: it goes out even if an earlier attempt may still arrive. By itself it does only if none can. */
   readonly isWanted: boolean;
   /** Whether it still makes sense to send it. */
   readonly isDue: boolean;

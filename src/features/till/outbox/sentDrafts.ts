@@ -24,7 +24,7 @@ export function areOfOneCart(a: OrderDraft, b: OrderDraft): boolean {
   return lineNumbers(b).some((number) => numbers.has(number));
 }
 
-/** The numbers of what has been sent of an order. In the till the last one is that of the cart in which staff change it. */
+/** The numbers of all that has been sent of an order. The last one names the version that staff have before them. */
 export const changesOf = (draft: OrderDraft = null): readonly UUID[] => readDraftItem(draft, "changes") ?? [];
 /** With a number for this attempt, behind those that staff have seen. */
 export const numbered = (draft: OrderDraft, number = generateUUID()): OrderDraft =>
