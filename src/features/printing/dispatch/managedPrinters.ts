@@ -77,6 +77,7 @@ export async function printPart(
   { isUrgent = false, parts }: Pick<PrintQueueEnv, "isUrgent" | "parts">,
   part: string,
   print: (told: Pick<PrintJob, "onSending" | "onSent">) => Promise<void>,
+  signal: AbortSignal,
 ): Promise<void> {
   const note = async (isOver: boolean): Promise<void> => parts?.note(part, isOver);
   const noteSending = async (isSending: boolean): Promise<void> => parts?.note(mayBeOut(part), isSending);
@@ -85,6 +86,7 @@ export async function printPart(
     await print({ onSending: () => noteSending(true), onSent: () => void note(true) });
     await note(true);
   } catch (error) {
+    signal.throwIfAborted(); // what may have come out stays noted
     const canWait = parts?.leave !== undefined;
     const isOff = !parts?.isOver(mayBeOut(part));
     const isTold = parts?.isOver(toldOf(part)) ?? false;
@@ -153,10 +155,11 @@ async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: A
   const { id, name, info } = printer;
   const { document, title } = item.titledDocument;
   try {
-    await printPart(env, `${id}`, async (told) => {
+    const print = async (told: Pick<PrintJob, "onSending" | "onSent">): Promise<void> => {
       await printOnManagedPrinter(env, { info, document, copies: item.copies, ...told }, signal);
       debugLog(`[Print.Printer] Printer ${id} (${name}) printed successfully`);
-    });
+    };
+    await printPart(env, `${id}`, print, signal);
     return true;
   } catch (error) {
     console.error(`[Print.Printer] Printer ${id} (${name}) failed printing`, error);

@@ -121,16 +121,23 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
   /** Each by itself: a printer that is silent holds up only its own tickets. */
   const printOwed = ({ id }: Pick<Owed<OrderChange>, "id">): void =>
     startTask((signal) => owed.settle(id, print, signal));
-  /** One list after the other: what has been seen and isn't noted would never come out. */
-  const note = (work: readonly Pick<Owed<OrderChange>, "id" | "work">[], keep: () => void, signal: AbortSignal) =>
+  /** One list after the other: what has been seen and isn't noted would never come out. Gives what was left before. */
+  const note = (
+    work: readonly Pick<Owed<OrderChange>, "id" | "work">[],
+    { isFirst, keep }: { readonly isFirst: boolean; readonly keep: () => void },
+    signal: AbortSignal,
+  ): Promise<readonly Owed<OrderChange>[]> =>
     inWindowTurn(
       "orders confirmed outside",
       async (running) => {
+        if (isFirst) await owed.renew(); // another window has had this duty
+        const left = isFirst ? owed.all() : [];
         for (const { id, work: one } of work) {
           const due = one.mPreviousOrder ? undefined : dueOnLaterDay(env.staffInfo, one.order);
           await owed.inTurn(id, (change) => (change.read() ? undefined : change.write(one, due)), running);
         }
         keep();
+        return left;
       },
       signal,
     );
@@ -157,10 +164,8 @@ export function startExternallyConfirmedOrdersPrintTask(env: ExternallyConfirmed
       seen = { before: list, known };
       const work = changes.map((change) => ({ id: `${change.order.id} ${change.order.updatedAt}`, work: change }));
       startTask(async (signal) => {
-        if (isFirst) await owed.renew(); // another window has had this duty
-        const earlier = isFirst ? owed.all() : [];
-        await note(work, () => storeOrRemove(item, userStorage, known), signal);
-        for (const one of [...earlier, ...work]) printOwed(one);
+        const left = await note(work, { isFirst, keep: () => storeOrRemove(item, userStorage, known) }, signal);
+        for (const one of [...left, ...work]) printOwed(one);
       });
     },
     combine(orders, orderStore.initialized, isOurDuty, (list, isComplete, isOurs) => ({ list, isComplete, isOurs })),

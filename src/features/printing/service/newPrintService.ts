@@ -124,7 +124,9 @@ function legacyPrinting({ env, staffInfo, orderEnv }: Shared): Printing {
       const change = withoutCancelledLines({ order, mPreviousOrder: order.invalidation && order });
       const document = orderPrintoutDocument(printoutConfig(orderEnv(request)), change);
       const owed = { isUrgent: isDueSoon(backendClock.now(), order), parts: request.parts };
-      await printPart(owed, ownPrinter, (told) => printTicketWithLegacySettings(env, { document, ...told }, signal));
+      const print: Parameters<typeof printPart>[2] = (told) =>
+        printTicketWithLegacySettings(env, { document, ...told }, signal);
+      await printPart(owed, ownPrinter, print, signal);
     },
     async printOrderChange() {},
     printReport: ({ document }, signal) => printWithLegacySettings(env, { document, copies: numCopies.read() }, signal),

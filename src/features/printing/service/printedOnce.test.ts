@@ -8,6 +8,7 @@ import { hostTimer } from "../../../core/timer.ts";
 import { addMilliseconds, nowUTCTime } from "../../../core/utcTime.ts";
 import { idleDevice } from "../../../device/mobileDevice.ts";
 import type { BluetoothSerial } from "../../../device/mobileDevice.ts";
+import { whenTurnsEnd } from "../../../device/windowLocks.ts";
 import { AdminUserId, IntegrationId, PrinterId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { openOwedWork } from "../../../stores/owedWork.ts";
@@ -63,8 +64,15 @@ test("a queued job is tried until it is printed, and only once, even when it can
 test("a ticket that was being sent when the program ended may be out: staff are told, and it isn't printed again", async () => {
   hurry();
   const order = newOrder();
+  const parts = newParts();
+  const session = new AbortController();
+  async function noteAndEnd(part: string, isOver: boolean): Promise<void> {
+    await parts.note(part, isOver);
+    if (part === "1 asked") session.abort();
+  }
   const { print, seen } = await terminal("1001");
-  const parts: Parts = { isOver: (part) => part === "1 asked", note: async () => {} };
+  const ended = print.printOrder({ ...request(), parts: { ...parts, note: noteAndEnd } }, order, session.signal);
+  await expect(ended).rejects.toThrow("aborted");
   await print.printOrder({ ...request(), parts }, order, signal);
   expect(tickets("kitchen")).toEqual([]);
   expect(seen.join()).toContain(`Kitchen: No answer (Order number ${order.shortId})`);
@@ -252,11 +260,14 @@ test("so does one that is moved while the program is closed", async () => {
 
 test("what an integration confirms while the program is closed is printed at its next start, if it isn't cooked yet", async () => {
   const storage = newDeviceStorage();
-  const before = await terminal("1001", {}, {}, storage);
+  const { texts } = storage;
+  const slow = { ...storage, texts: { ...texts, all: () => tick(50).then(texts.all) } }; // the orders come meanwhile
+  const before = await terminal("1001", {}, {}, slow);
   before.initialized.set(true);
   const [old, fresh] = [confirmed(newOrder()), confirmed(newOrder())];
   before.orders.set([old]);
   await expect.poll(() => tickets("kitchen")).toEqual([old.id]);
+  await whenTurnsEnd(signal);
   before.end();
   const [later, cooked] = [confirmedEarlier(2), confirmedEarlier(undefined)];
   const printed = [old.id, fresh.id, later.id].sort((a, b) => a - b);
@@ -265,7 +276,7 @@ test("what an integration confirms while the program is closed is printed at its
     next.orders.set([cooked, later, fresh, old]);
     next.initialized.set(true);
     await expect.poll(() => tickets("kitchen")).toEqual(printed);
-    await tick(100);
+    await whenTurnsEnd(signal);
     next.end();
   }
   expect(tickets("kitchen")).toEqual(printed);
