@@ -3,6 +3,8 @@ import { addMilliseconds, UTCTime } from "../core/utcTime.ts";
 import { runCleanupScope } from "../core/environment.ts";
 import { memoryTexts } from "../device/sharedTexts.ts";
 import { newRootEvent } from "../fennic/event.ts";
+import type { OwedReceipt } from "../model/fiscal/owedReceipt.ts";
+import { RestaurantId } from "../model/ids.ts";
 import type { OwedCancellation } from "../model/owedKinds.ts";
 import { openOwedWork } from "./owedWork.ts";
 import { testOrder } from "./scriptedLiveData.fixture.ts";
@@ -128,4 +130,20 @@ test("a full database costs nothing, and what nobody has done for a day is forgo
   const [next] = await openWindows(1, texts, () => addMilliseconds(noon, 25 * 3_600_000));
   expect(next!.all()).toEqual([]);
   expect(await texts.all()).toEqual(new Map());
+});
+
+test("a receipt that the backend hasn't heard of outlives the days on which the restaurant is closed", async () => {
+  const texts = memoryTexts();
+  const none = { number: undefined, receiptType: undefined, total: undefined, url: undefined };
+  const receipt: OwedReceipt = {
+    announced: [noon],
+    receiptInfo: { ...none, preparedOnly: false, printedAt: noon, printerType: "ElZab" },
+    restaurantId: RestaurantId(3),
+    retry: false,
+    state: { tag: "Issued", numberBefore: undefined },
+  };
+  const { receipts } = await openOwedWork(texts, () => noon);
+  await receipts.inTurn("7", (note) => note.write(receipt), signal);
+  const later = await openOwedWork(texts, () => addMilliseconds(noon, 60 * 3_600_000));
+  expect(later.receipts.find("7")).toEqual(receipt);
 });

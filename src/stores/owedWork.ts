@@ -64,7 +64,9 @@ interface OwedWork<T> {
   readonly forEachLeft: (resume: (owed: Owed<T>) => void) => void;
 }
 
-const longest = 24 * 3_600_000;
+const day = 24 * 3_600_000;
+/** Milliseconds after which nobody wants it any more. What was sold must be in the books also after a weekend off. */
+const longestOf = (kind: string): number => (kind === "orders" || kind === "receipts" ? 3 * day : day);
 
 async function storedTexts(texts: SharedTexts): Promise<ReadonlyMap<string, string>> {
   try {
@@ -132,7 +134,7 @@ function owedWork<T>(kind: string, work: Schema<T>, kept: Kept): OwedWork<T> {
   }
   const renew = async () => learnNewer(await storedTexts(texts));
   learnNewer(stored);
-  for (const { id, since, due = since } of known.values()) if (now() - due > longest) void keep(id, undefined);
+  for (const { id, since, due = since } of known.values()) if (now() - due > longestOf(kind)) void keep(id, undefined);
 
   const inTurn: OwedWork<T>["inTurn"] = (id, task, signal) => {
     const note: Note<T> = {

@@ -69,6 +69,19 @@ test("whoever leaves a table's order reads that it is sent; a long outage ends i
   end();
 });
 
+test("an order that was still here when the restaurant closed for the weekend comes back to staff", async () => {
+  const { accept, clock, end, pass, placePhoneOrder, restaurant } = await openWindow();
+  placePhoneOrder.mockResolvedValue(lost);
+  await accept("Table 3", draftOf(3));
+  await pass(1);
+  end();
+  await clock.pass(60 * 3_600_000);
+  const monday = await openWindow(restaurant);
+  await monday.pass(1);
+  expect(monday.told()).toEqual([`Table 3: ${unsure}`]);
+  monday.end();
+});
+
 test("when the connection hangs, staff decide after half a minute: a second call might arrive, too", async () => {
   const { accept, end, pass, placePhoneOrder, told } = await openWindow();
   placePhoneOrder.mockImplementation(never);
