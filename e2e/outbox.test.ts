@@ -118,3 +118,23 @@ test("a table whose order is on its way isn't free, and who logs out reads what 
       .first()
       .waitFor();
   }));
+
+test("what staff add to an order doesn't wait for the ticket of what they have added before", () =>
+  withTerminals(async ({ openAs, plugIn, world }) => {
+    const printers = [await startEscPosPrinter(world, "kitchen"), await startEscPosPrinter(world, "bar")].map(plugIn);
+    const page = await openAs("manager", { at: "CurrentOrders" });
+    const before = world.orders.all().length;
+    await orderAt(page, 3, "Tiramisu");
+    await accept(page);
+    await expect.poll(() => tickets(world, "kitchen").length).toBe(1);
+    for (const printer of printers) await printer.setFaults({ late: 60_000 });
+    for (const [i, dish] of ["Panna cotta", "Szarlotka"].entries()) {
+      await go(page, `EditOrder?orderId=${world.orders.all().at(-1)!.id}&restaurantId=${sampleRestaurantId}`);
+      await expect.poll(() => dishes(page)).toHaveLength(i + 1);
+      await tile(page, dish).click();
+      await expect.poll(() => dishes(page)).toHaveLength(i + 2);
+      await accept(page);
+      await page.waitForURL(/#IncomingOrderDetails/, { timeout: 4000 });
+      expect(ordersAfter(world, before).join()).toContain(dish);
+    }
+  }));

@@ -53,7 +53,8 @@ export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: React
   const submitting = newTimeTrace(env.trackEvent, "submit_order");
 
   function note(request: WantedOrder, state: OutgoingState, waiterPin?: number): string {
-    const id = outgoing.read() ?? (old ? `${old.id}` : (lineNumbers(draft.read()).at(-1) ?? generateUUID()));
+    const ownId = old ? `${old.id} ${old.updatedAt}` : lineNumbers(draft.read()).at(-1);
+    const id = outgoing.read() ?? ownId ?? generateUUID();
     const order: OutgoingOrder = {
       acceptedAt: env.now(),
       attempts: [],
