@@ -65,8 +65,8 @@ interface OwedWork<T> {
 }
 
 const day = 24 * 3_600_000;
-/** Milliseconds after which nobody wants it any more. What was sold must be in the books also after a weekend off. */
-const longestOf = (kind: string): number => (kind === "orders" || kind === "receipts" ? 3 * day : day);
+/** Milliseconds after which nobody wants it any more. What was sold must be in the books also after holidays. */
+const longestOf = (kind: string): number => (kind === "orders" || kind === "receipts" ? 30 * day : day);
 
 async function storedTexts(texts: SharedTexts): Promise<ReadonlyMap<string, string>> {
   try {

@@ -1,4 +1,6 @@
 import { expect, test, vi } from "vitest";
+import { runCleanupScope } from "../../../core/environment.ts";
+import { forEachDyn } from "../../../fennic/dynamic.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { draftOf, outgoing } from "./outgoing.fixture.ts";
@@ -98,6 +100,32 @@ test("an order comes back to staff whatever goes wrong on its way", async () => 
   await accept("Table 3", draftOf(3));
   await pass(1);
   expect(told()).toEqual([`Table 3: ${unsure}`]);
+  end();
+});
+
+test("a dish that staff add while the kitchen gets what has arrived late goes out, too", async () => {
+  const { accept, end, nameOf, outbox, pass, place, placePhoneOrder, printOrder } = await openWindow();
+  placePhoneOrder.mockResolvedValue(lost);
+  await accept("Table 3", draftOf(3));
+  await pass(75);
+  outbox.opened.write(nameOf("Table 3"));
+  outbox.keepDraft(nameOf("Table 3"), draftOf(3, 9));
+  let endTicket = (): void => {};
+  printOrder.mockReturnValueOnce(new Promise((resolve) => (endTicket = resolve)));
+  place(placePhoneOrder.mock.calls[0]![0]);
+  await pass(11);
+  placePhoneOrder.mockReset();
+  const isNoted = accept("Table 3", draftOf(3, 9));
+  const seen: (string | undefined)[] = [];
+  const [, stop] = runCleanupScope(() =>
+    forEachDyn((all) => seen.push(all.get(nameOf("Table 3"))?.state.tag), outbox.orders),
+  );
+  endTicket();
+  await isNoted;
+  await pass(2);
+  expect(placePhoneOrder.mock.calls.map(([{ existingOrderId }]) => existingOrderId)).toEqual([2]);
+  expect(seen).not.toContain("Returned"); // staff would read that it hasn't been sent
+  stop();
   end();
 });
 

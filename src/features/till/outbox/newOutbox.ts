@@ -12,14 +12,13 @@ import { newKnownOrders } from "./knownOrders.ts";
 import type { Turn } from "./knownOrders.ts";
 import { orderLeader } from "./orderLeader.ts";
 import type { LeadingEnv } from "./orderLeader.ts";
-import { accepted, wantedDraft } from "./outgoingSteps.ts";
+import { wantedDraft } from "./outgoingSteps.ts";
 import { areOfOneCart } from "./sentDrafts.ts";
 import { tellStaff } from "./tellStaff.ts";
 import type { TellEnv } from "./tellStaff.ts";
 
 export interface OutboxEnv extends LeadingEnv, TellEnv {}
 
-const neverAborted = new AbortController().signal;
 export function newOutbox(env: OutboxEnv): Outbox {
   const { owedWork } = env;
   const known = newKnownOrders(owedWork.orders);
@@ -31,8 +30,7 @@ export function newOutbox(env: OutboxEnv): Outbox {
 
   async function accept(id: string, order: OutgoingOrder, waiterPin?: number): Promise<void> {
     waiterPins.set(id, waiterPin);
-    show(id, order);
-    const noted = inTurn(id, (note) => note.write(accepted(note.read(), order, note.age())), neverAborted);
+    const noted = known.accept(id, order);
     lead(id, false);
     // Whoever logs out or closes the program at once waits for the first attempt.
     const isBegun = orders.map((all) => all.get(id)?.state.tag !== "Accepted" || undefined);

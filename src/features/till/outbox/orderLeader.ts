@@ -29,7 +29,7 @@ export interface LeadingEnv extends PlacingEnv {
  */
 export function orderLeader(
   env: LeadingEnv,
-  { find, inTurn, look, orders, show, waiterPins }: KnownOrders,
+  { find, inTurn, look, orders, showNoted, waiterPins }: KnownOrders,
   opened: Outbox["opened"],
 ): (id: string, wasLeft: boolean) => void {
   const { timer } = env;
@@ -103,7 +103,7 @@ export function orderLeader(
         const now = turn.read();
         if (found && now && !isThere(now)) return takeIn(env, turn, found, running);
         if (isDone && now?.state.tag === "Done") return turn.write(undefined);
-        show(id, now); // another window may have placed it
+        showNoted(id, now); // another window may have placed it
         return undefined;
       },
       signal,
@@ -120,7 +120,7 @@ export function orderLeader(
         waiterPins.delete(id);
         return;
       }
-      await wait(id, order, signal);
+      if (!isUnderWay(order)) await wait(id, order, signal); // else staff have accepted it again meanwhile
     }
   }
   return (id, wasLeft) => {
