@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { runCleanupScope } from "../../../core/environment.ts";
-import { forEachDyn } from "../../../fennic/dynamic.ts";
+import { forEachDyn, uniqDyn } from "../../../fennic/dynamic.ts";
+import { untilJust } from "../../../fennic/untilJust.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { draftOf, outgoing } from "./outgoing.fixture.ts";
@@ -30,12 +31,12 @@ async function openWindow(restaurant = openRestaurant()) {
   }
   return { ...till, ...session, accept, nameOf, pass, told };
 }
+const refusal = { ok: false, error: { tag: "RPCError", contents: { code: -32_000, message: "" } } } as const;
 const unsure = "There is no answer, so nobody can tell yet whether the order has arrived.";
 const unsent = "The order hasn't been sent.";
 
 test("orders that come back wait for staff one by one, each as it was accepted", async () => {
   const { accept, end, nameOf, openBoxes, orders, outbox, placePhoneOrder, told, tills } = await openWindow();
-  const refusal = { ok: false, error: { tag: "RPCError", contents: { code: -32_000, message: "" } } } as const;
   placePhoneOrder.mockResolvedValueOnce(refusal).mockResolvedValueOnce(refusal).mockResolvedValueOnce(refusal);
   for (const table of [3, 4, 5]) await accept(`Table ${table}`, draftOf(table));
   await settled();
@@ -52,6 +53,24 @@ test("orders that come back wait for staff one by one, each as it was accepted",
   }
   expect(orders.read().map(({ items }) => items.length)).toEqual([expect.anything(), 2, 2, 2]);
   expect(told()).toEqual([]);
+  end();
+});
+
+test("an order that staff accept once more the moment it comes back is sent once more", async () => {
+  const { accept, end, nameOf, outbox, placePhoneOrder } = await openWindow();
+  placePhoneOrder.mockResolvedValueOnce(refusal);
+  const states: (string | undefined)[] = [];
+  const [isBack, stop] = runCleanupScope(() => {
+    const state = outbox.orders.map((all) => all.get(nameOf("Table 3"))?.state.tag);
+    forEachDyn((tag) => states.push(tag), uniqDyn(state));
+    return state.map((tag) => tag === "Returned" || undefined);
+  });
+  await accept("Table 3", draftOf(3));
+  await untilJust(isBack, new AbortController().signal);
+  await accept("Table 3", draftOf(3));
+  await settled();
+  expect(states).toEqual([undefined, "Accepted", "Sent", "Returned", "Accepted", "Sent", "Placed", "Done"]);
+  stop();
   end();
 });
 

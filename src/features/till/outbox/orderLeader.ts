@@ -7,7 +7,7 @@ import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import type { Outbox } from "../outbox.ts";
 import type { PlacingEnv } from "./afterPlacing.ts";
-import type { KnownOrders, Turn } from "./knownOrders.ts";
+import type { KnownOrders } from "./knownOrders.ts";
 import { aMoment, isThere, returned } from "./outgoingSteps.ts";
 import { attempt, finish, takeIn } from "./placing.ts";
 import type { Attempt } from "./placing.ts";
@@ -36,17 +36,24 @@ export function orderLeader(
   const led = new Set<string>();
   const start = scopedTasks();
 
-  /** Whatever goes wrong, staff have the order back. */
-  async function tryOnce(turn: Turn, now: Attempt, signal: AbortSignal): Promise<void> {
-    try {
-      await attempt(env, turn, now, signal);
-    } catch (error) {
-      signal.throwIfAborted();
-      console.error(error);
-      const order = turn.read();
-      if (order && isUnderWay(order)) await turn.write(returned(order, { tag: "NotSent" }));
-    }
-  }
+  /** Gives what has come of it, perhaps in another window. Whatever goes wrong, staff have the order back. */
+  const tryOnce = (id: string, now: Attempt, signal: AbortSignal): Promise<OutgoingOrder | undefined> =>
+    inTurn(
+      id,
+      async (turn, running) => {
+        try {
+          await attempt(env, turn, now, running);
+        } catch (error) {
+          running.throwIfAborted();
+          console.error(error);
+          const order = turn.read();
+          if (order && isUnderWay(order)) await turn.write(returned(order, { tag: "NotSent" }));
+        }
+        showNoted(id, turn.read());
+        return turn.read();
+      },
+      signal,
+    );
   /** Tries until it is there, or staff must decide. */
   async function place(
     id: string,
@@ -67,8 +74,7 @@ export function orderLeader(
     try {
       for (let isWanted = !isResumed; ; isWanted = false) {
         const isDue = isRecent && !time.signal.aborted && env.now() < promised;
-        await inTurn(id, (turn, running) => tryOnce(turn, { isDue, isWanted }, running), signal);
-        const after = await look(id, signal); // another window may have placed it
+        const after = await tryOnce(id, { isDue, isWanted }, signal);
         if (!after || !isUnderWay(after)) return;
         await delay(timer, pause, signal);
       }
