@@ -12,7 +12,7 @@ import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
 import { withNamesOf } from "../order/dishesOffMenu.ts";
 import type { Turn } from "./knownOrders.ts";
-import { holds } from "./sentDrafts.ts";
+import { holds, orderOnceShown } from "./sentDrafts.ts";
 import { leaveOne, orderMessage } from "./twins.ts";
 import type { Placed } from "./twins.ts";
 
@@ -98,6 +98,15 @@ async function tellIfUndone(
   }
 }
 
+/** Milliseconds for which a call that was given up may still be on its way. */
+const longestWay = 60_000;
+/** Of a new order that has been sent several times, a call may arrive that nobody waits for any more. */
+async function leaveOneLater(env: PlacingEnv, turn: Turn, order: Placed, signal: AbortSignal): Promise<void> {
+  const later = { ...order.sent, lastKnownId: order.placed.id };
+  const second = await withTimeout(env.timer, longestWay, (inTime) => orderOnceShown(env, later, inTime), signal);
+  if (second) await leaveOne(env, turn, order, signal);
+}
+
 export async function followPlaced(
   env: PlacingEnv,
   turn: Turn,
@@ -127,4 +136,6 @@ export async function followPlaced(
     (running) => leaveOne(env, turn, { placed, sent }, running),
   ];
   await Promise.all(tasks.map((task) => runLoggingFailure(task, signal)));
+  if (old || sent.attempts.length < 2) return;
+  startInBackground((later) => leaveOneLater(env, turn, { placed, sent }, later));
 }

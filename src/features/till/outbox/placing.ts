@@ -175,7 +175,8 @@ export async function attempt(env: PlacingEnv, turn: Turn, now: Attempt, signal:
   const [last, ...earlier] = order.attempts;
   const isRepeated = last !== undefined && isSameDraft(last, wanted);
   const draft = isRepeated ? last : numbered(wanted);
-  const attempts = [draft, ...(isRepeated ? earlier : order.attempts)];
+  // Two tell that it has been sent several times.
+  const attempts = isRepeated && earlier.length > 0 ? order.attempts : [draft, ...order.attempts];
   const sent: OutgoingOrder = { ...order, attempts, state: { tag: "Sent" } };
   await turn.write(sent);
   const { checkoutRequest } = order.request;

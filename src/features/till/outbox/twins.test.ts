@@ -156,3 +156,17 @@ test("an attempt that arrives only while the next one is under way isn't cooked 
   expect(invalidateOrder.mock.calls.map(([{ orderId }]) => orderId)).toEqual([2]);
   expect(printOrder.mock.calls.map(([, { id }]) => id)).toEqual([3]);
 });
+
+test("an attempt that arrives only after the next one's answer isn't cooked too", async () => {
+  const { clock, invalidateOrder, place, placePhoneOrder, printOrder, send } = await openTill();
+  let arrive = (): void => {};
+  placePhoneOrder.mockImplementationOnce(async (request) => ((arrive = () => void place(request)), lost));
+  await send(draftOf(1));
+  expect(await send(draftOf(1))).toBe(2);
+  await settled();
+  await clock.pass(5000);
+  arrive();
+  await settled();
+  expect(invalidateOrder.mock.calls.map(([{ orderId }]) => orderId)).toEqual([3]);
+  expect(printOrder.mock.calls.map(([, { id }]) => id)).toEqual([2]);
+});
