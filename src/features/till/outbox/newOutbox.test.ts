@@ -169,6 +169,22 @@ test("two windows show the box of one order: the first answer counts, whenever t
   second.end();
 });
 
+test("the box of a refused order goes once another window has placed it", async () => {
+  const first = await openWindow();
+  const refusal = { ok: false, error: { tag: "RPCError", contents: { code: -32_000, message: "" } } } as const;
+  first.placePhoneOrder.mockResolvedValueOnce(refusal);
+  await first.accept("Table 3", draftOf(3));
+  await first.pass(1);
+  const second = await openWindow(first.restaurant);
+  await second.pass(1);
+  expect([first.told(), second.told()]).toEqual([[`Table 3: ${unsent}`], [`Table 3: ${unsent}`]]);
+  await first.accept("Table 3", draftOf(3, 9));
+  await first.pass(12);
+  expect([first.orders.read().length, second.told()]).toEqual([2, []]);
+  first.end();
+  second.end();
+});
+
 test("staff reject an order that has come back; one that may still arrive has its ticket all the same", async () => {
   const { accept, end, nameOf, outbox, pass, place, placePhoneOrder, printOrder, told } = await openWindow();
   placePhoneOrder.mockResolvedValue(lost);

@@ -101,7 +101,7 @@ export function orderLeader(
       ? delay(timer, aMoment, own.signal)
       : attempts.length > 0
         ? orderOnceShown(env, order, own.signal)
-        : decided;
+        : delay(timer, 10_000, own.signal);
     const found = await abortable(Promise.race([decided, late]), signal).finally(() => own.abort());
     await inTurn(
       id,
@@ -109,7 +109,7 @@ export function orderLeader(
         const now = turn.read();
         if (found && now && !isThere(now)) return takeIn(env, turn, found, running);
         if (isDone && now?.state.tag === "Done") return turn.write(undefined);
-        showNoted(id, now); // another window may have placed it
+        if (now?.state.tag !== state.tag) showNoted(id, now); // another window may have placed it
         return undefined;
       },
       signal,
