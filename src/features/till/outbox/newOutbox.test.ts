@@ -1,10 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { runCleanupScope } from "../../../core/environment.ts";
+import { addMilliseconds } from "../../../core/utcTime.ts";
 import { forEachDyn, uniqDyn } from "../../../fennic/dynamic.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
-import { draftOf, outgoing } from "./outgoing.fixture.ts";
+import { draftOf, outgoing, requestOf } from "./outgoing.fixture.ts";
 import { newestOrderId } from "./sentDrafts.ts";
 import { lost, never, openRestaurant, openTill, settled } from "./tillWindow.fixture.ts";
 
@@ -145,6 +146,19 @@ test("a dish that staff add while the kitchen gets what has arrived late goes ou
   expect(placePhoneOrder.mock.calls.map(([{ existingOrderId }]) => existingOrderId)).toEqual([2]);
   expect(seen).not.toContain("Returned"); // staff would read that it hasn't been sent
   stop();
+  end();
+});
+
+test("whoever tries again after the time for which the order was meant is led to it, to choose another", async () => {
+  const { accept, clock, end, openBoxes, pass, placePhoneOrder, tills, told } = await openWindow();
+  placePhoneOrder.mockResolvedValue(lost);
+  const requestedFulfillmentTime = addMilliseconds(clock.now(), 1_800_000);
+  await accept("Ola", draftOf(3), { request: requestOf(draftOf(3), { requestedFulfillmentTime }) });
+  await pass(75);
+  await clock.pass(1_800_000);
+  openBoxes()[0]!.mAction!.action();
+  await pass(1);
+  expect([told(), tills]).toEqual([[], ["Ola"]]);
   end();
 });
 

@@ -14,7 +14,7 @@ import { obstacleTo } from "../obstacle.ts";
 import type { Outbox } from "../outbox.ts";
 import { isAsAccepted, reasonText } from "./outgoingSteps.ts";
 
-type OfSession = "deliveryStore" | "openMessageBox" | "orderStore" | "showMessage" | "staffInfo" | "timer";
+type OfSession = "deliveryStore" | "now" | "openMessageBox" | "orderStore" | "showMessage" | "staffInfo" | "timer";
 export interface TellEnv extends Pick<Session, OfSession> {
   /** Opens the till where the order was entered. */
   readonly openTill: (order: OutgoingOrder) => void;
@@ -80,7 +80,10 @@ export function tellStaff(env: TellEnv, { look, opened, orders, reject, sendAgai
         const now = await look(id, signal);
         if (now?.state.tag === "Returned") then(id, now);
       });
-    const again = { label: translateText("generic.tryAgain"), action: unlessAnswered(sendAgain) };
+    const { requestedFulfillmentTime: promised = Infinity } = order.request.checkoutRequest;
+    /** An order whose time has passed isn't sent: staff choose another one at the till. */
+    const tryAgain: typeof sendAgain = (...all) => (env.now() < promised ? sendAgain : goBack)(...all);
+    const again = { label: translateText("generic.tryAgain"), action: unlessAnswered(tryAgain) };
     const texts = obstacle ? ([obstacle, "views.newOrder.notSent"] as const) : [reasonText(order, why)];
     env.openMessageBox({
       title: order.label,
