@@ -1,7 +1,7 @@
 import type { Page } from "playwright";
 import { expect, test } from "vitest";
 import { startEscPosPrinter } from "../sim/printers/escPosPrinters.ts";
-import { addRule, removeRule } from "../sim/rules.ts";
+import { addRule, hold, removeRule } from "../sim/rules.ts";
 import { sampleRestaurantId } from "../sim/sampleIds.ts";
 import type { World } from "../sim/world.ts";
 import { orderLines } from "../src/model/orders/orderInfo.ts";
@@ -44,7 +44,8 @@ test("three tables' orders come back while the next guest orders: each is placed
   withTerminals(async ({ openAs, world }) => {
     const page = await openAs("manager", { at: "CurrentOrders" });
     const before = world.orders.all().length;
-    const { number } = addRule(world, { on: "placePhoneOrder", fail: { code: -32_000, message: "" }, delay: 2500 });
+    const refuse = hold(world, { on: "placePhoneOrder", fail: { code: -32_000, message: "" } });
+    const { number } = world.rules.at(-1)!;
     for (const [at, dish] of [
       [3, "Tiramisu"],
       [4, "Panna cotta"],
@@ -54,6 +55,7 @@ test("three tables' orders come back while the next guest orders: each is placed
       await accept(page);
     }
     await orderAt(page, 6, "Panna cotta", "Tiramisu");
+    refuse();
     await dialog(page).getByText("Table 3").waitFor();
     removeRule(world, number);
     for (const at of [3, 4, 5]) {
