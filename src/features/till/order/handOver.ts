@@ -36,7 +36,8 @@ const stageOf = (order: OutgoingOrder | undefined): string | undefined =>
 interface Reactions {
   /** Staff have the order back, with what speaks against it. */
   readonly objected: (result: CheckoutResult<unknown> | undefined) => void;
-  readonly showObjections: () => void;
+  /** Gives false if there is nothing to show. */
+  readonly showObjections: () => boolean;
   readonly pinRefused: () => void;
 }
 interface HandOver {
@@ -72,7 +73,7 @@ export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: React
   const order = combine(outgoing.dynamic, outbox.orders, (id, all) => (id === undefined ? undefined : all.get(id)));
   function tell(why: ReturnReason, returned: OutgoingOrder): void {
     if (why.tag === "PinRefused") return reactions.pinRefused(); // the account may have become a shared one just now
-    if (why.tag === "OrderRefused" && why.result) return reactions.showObjections();
+    if (why.tag === "OrderRefused" && why.result && reactions.showObjections()) return;
     if (why.tag !== "OrderChanged") {
       const message = translateText(reasonText(returned, why));
       return env.openMessageBox(simpleMessage({ title: undefined, message }));

@@ -120,7 +120,11 @@ export function orderSubmission(env: NewOrderEnv, state: NewOrderState): Submiss
   const { isOnItsWay, leave, send } = handOver(env, cart, {
     objected: validation.write.bind(validation),
     pinRefused: pin.refused,
-    showObjections,
+    showObjections() {
+      const areThere = !hasNoRelevantDiagnostic(diagnostics.read());
+      if (areThere) showObjections();
+      return areThere;
+    },
   });
 
   // The press
