@@ -121,6 +121,24 @@ test("a table whose order is on its way isn't free, and who logs out reads what 
       .waitFor();
   }));
 
+test("an order that has come back is taken to another table", () =>
+  withTerminals(async ({ openAs, world }) => {
+    const page = await openAs("manager", { at: "CurrentOrders" });
+    const before = world.orders.all().length;
+    addRule(world, { on: "placePhoneOrder", times: 1, fail: { code: -32_000, message: "" } });
+    await orderAt(page, 3, "Tiramisu");
+    await accept(page);
+    await dialog(page).getByText("The order hasn't been sent.").waitFor();
+    await backToIt(page);
+    await byId(page, "NewOrder.tab").getByText("Customer").click();
+    await byId(page, "NewOrder.selectServingPoint").click();
+    await byId(page, "ServingPoint.6").click();
+    await expect.poll(() => dishes(page)).toEqual(["Tiramisu"]);
+    await accept(page);
+    await expect.poll(() => world.orders.all().length).toBe(before + 1);
+    expect(world.orders.all().at(-1)!.fulfillmentMethod).toMatchObject({ location: { pointName: "6" } });
+  }));
+
 test("what staff add to an order doesn't wait for the ticket of what they have added before", () =>
   withTerminals(async ({ openAs, plugIn, world }) => {
     const printers = [await startEscPosPrinter(world, "kitchen"), await startEscPosPrinter(world, "bar")].map(plugIn);

@@ -43,7 +43,8 @@ export const rows = screens({
     const moved = outbox.opened.read();
     let isChosen = false;
     onCleanup(() => {
-      if (!isChosen && outbox.opened.read() === moved) outbox.opened.write(undefined); // it keeps its table
+      const isLeft = mode.tag !== "Preview" && !isChosen;
+      if (isLeft && outbox.opened.read() === moved) outbox.opened.write(undefined); // it keeps its table
     });
     return servingLocationsPage({
       ...main,
