@@ -113,6 +113,8 @@ test("a table whose order is on its way isn't free, and who logs out reads what 
     await byId(page, "ConfirmLogoutDialog.cancel").click();
     await go(page, table(3));
     await expect.poll(() => dishes(page)).toEqual(["Tiramisu"]);
+    await page.reload(); // who waits in vain tries that, and would enter it again
+    await expect.poll(() => dishes(page)).toEqual(["Tiramisu"]);
     removeRule(world, number);
     await expect.poll(() => ordersAfter(world, before), { timeout: 20_000 }).toEqual(["3: Tiramisu"]);
     await page

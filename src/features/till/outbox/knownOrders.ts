@@ -13,7 +13,9 @@ type Step<R> = (turn: Turn, signal: AbortSignal) => R | Promise<R>;
 const neverAborted = new AbortController().signal;
 /** The accepted orders as this window shows them, by their ids, and the turn of each. */
 export function newKnownOrders(owed: AllOwedWork["orders"]) {
-  const orders = newRef<ReadonlyMap<string, OutgoingOrder>>(new Map());
+  // With what was left: after a reload the first screen may be the till where such an order was entered.
+  const left = owed.all().map(({ id, work }) => [id, work] as const);
+  const orders = newRef<ReadonlyMap<string, OutgoingOrder>>(new Map(left));
   const waiterPins = new Map<string, number | undefined>();
   function show(id: string, order: OutgoingOrder | undefined): void {
     const all = new Map(orders.read());
