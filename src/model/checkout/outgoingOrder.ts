@@ -64,5 +64,8 @@ export interface OutgoingOrder extends TypeOf<typeof outgoingOrder> {}
 export const OutgoingOrder: Schema<OutgoingOrder> = outgoingOrder;
 
 export const isUnderWay = ({ state }: OutgoingOrder): boolean => state.tag === "Accepted" || state.tag === "Sent";
+/** Until it is there, nobody knows what the placed order will cost. */
+export const isChanging = (id: OrderId, order: OutgoingOrder): boolean =>
+  isUnderWay(order) && order.edited?.orderInfo.id === id;
 /** Staff count on it, and it isn't there. */
 export const isUnplaced = (order: OutgoingOrder): boolean => isUnderWay(order) || order.state.tag === "Returned";

@@ -4,11 +4,13 @@ import type { Backend } from "../../../backend/backend.ts";
 import { moneyFromNumber } from "../../../core/money.ts";
 import { addMilliseconds } from "../../../core/utcTime.ts";
 import { whenTurnsEnd } from "../../../device/windowLocks.ts";
+import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { VatId } from "../../../model/ids.ts";
 import { testRestaurant } from "../../../model/staff/testStaff.fixture.ts";
 import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { dialogOpened, drawn, find, press, soon, texts, wait } from "../../../ui/testPage.fixture.ts";
 import { itemOf, orderWith } from "../../fiscal/soldOrders.fixture.ts";
+import { draftOf, outgoing } from "../../till/outbox/outgoing.fixture.ts";
 import { button, inParts, openPage, openPageAs, paymentTaken, sold } from "./orderPage.fixture.ts";
 
 beforeEach(() => void vi.spyOn(console, "log").mockReturnValue());
@@ -64,6 +66,20 @@ test("a tap meant for Accept doesn't finish an order that a colleague has just a
   update(sold());
   finish();
   await wait(600);
+  expect(archiveOrder).not.toHaveBeenCalled();
+  finish();
+  await expect.poll(() => orderArchived).toHaveBeenCalledOnce();
+});
+
+test("an order isn't finished while its change is still being sent from here", async () => {
+  const { archiveOrder, orderArchived, owedWork, showMessage } = openPage(sold());
+  const change = outgoing(draftOf(1), { edited: { draft: undefined, orderInfo: sold() } });
+  const note = (state: OutgoingOrder["state"]) =>
+    owedWork.orders.inTurn("7", ({ write }) => write({ ...change, state }), new AbortController().signal);
+  await note({ tag: "Sent" });
+  finish();
+  expect(showMessage.mock.calls).toEqual([[expect.stringContaining("Table 5: Not sent yet.")]]);
+  await note({ tag: "Placed", order: sold() });
   expect(archiveOrder).not.toHaveBeenCalled();
   finish();
   await expect.poll(() => orderArchived).toHaveBeenCalledOnce();

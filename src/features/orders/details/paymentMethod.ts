@@ -10,6 +10,7 @@ import { newCall } from "../../../fennic/call.ts";
 import type { Call } from "../../../fennic/call.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { translateText } from "../../../i18n/texts.ts";
+import { isChanging } from "../../../model/checkout/outgoingOrder.ts";
 import type { DeliveryPaymentMethod } from "../../../model/delivery/deliveryJob.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
@@ -95,7 +96,7 @@ export interface OrderPayment extends Pick<Call, "isRunning"> {
   readonly agreedTotal: () => Money | undefined;
 }
 export function orderPayment(page: OrderPage): OrderPayment {
-  const { networkError, order, showMessage, staffInfo } = page;
+  const { networkError, order, owedWork, showMessage, staffInfo } = page;
   const checkInvoice = invoiceCheck();
   let next: (() => void) | undefined;
   /** Whatever sum staff have confirmed for this total, they aren't asked again. */
@@ -152,16 +153,24 @@ export function orderPayment(page: OrderPage): OrderPayment {
     const begun = order.read();
     ask({ begun, choice: choiceOf(begun), andThen });
   }
+  /** A change of the order that is still being sent from here brings another sum, and the payment as it was. */
+  function unlessChanging(step: () => void): void {
+    const sent = owedWork.orders.all().find(({ work }) => isChanging(order.read().id, work));
+    if (sent) showMessage(`${sent.work.label}: ${translateText("views.newOrder.notSentYet")}`);
+    else step();
+  }
   return {
     isRunning: changing.isRunning,
     agreedTotal: () => agreedTotal,
-    change() {
-      if (!changing.isRunning.read()) open();
-    },
-    before(step) {
-      if (changing.isRunning.read()) next ??= step;
-      else if (isPaymentOpen(order.read(), agreedTotal)) open(step);
-      else step();
-    },
+    change: () =>
+      unlessChanging(() => {
+        if (!changing.isRunning.read()) open();
+      }),
+    before: (step) =>
+      unlessChanging(() => {
+        if (changing.isRunning.read()) next ??= step;
+        else if (isPaymentOpen(order.read(), agreedTotal)) open(step);
+        else step();
+      }),
   };
 }

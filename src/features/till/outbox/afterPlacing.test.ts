@@ -9,7 +9,7 @@ import { emptyMenu } from "../../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { testOrder as anyOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import type { Session } from "../../session.ts";
-import { draftOf, restaurantId } from "./outgoing.fixture.ts";
+import { draftOf, noon, requestOf, restaurantId } from "./outgoing.fixture.ts";
 import { never, openRestaurant, openTill, settled, unbilled } from "./tillWindow.fixture.ts";
 
 const testOrder = (id: number, changes: Partial<OrderInfo> = {}): OrderInfo =>
@@ -179,4 +179,21 @@ test("when a closed window's change arrives after another window's, the kitchen 
   await settled();
   const dishes = first.printOrderChange.mock.calls.map(([{ new: now, old }]) => now.items.length - old.items.length);
   expect(dishes).toEqual([1, 1]);
+});
+
+test("staff hear of the receipt that a colleague has printed while their change was under way", async () => {
+  const { env, place, placePhoneOrder, send } = await openTill();
+  const told = vi.fn<Session["openMessageBox"]>();
+  Object.assign(env, { openMessageBox: told });
+  const order = place(requestOf(draftOf(1)));
+  const none = { number: undefined, printerType: undefined, receiptType: undefined, url: undefined };
+  const receiptInfo = { ...none, preparedOnly: false, printedAt: noon, total: 1 };
+  placePhoneOrder.mockImplementationOnce(async (request) => {
+    const result = { ...place(request), receiptInfo };
+    return { ok: true, value: { tag: "CheckoutSuccess", errors: [], result } };
+  });
+  await send(draftOf(1, 2), order, draftOf(1));
+  await expect
+    .poll(() => told.mock.calls)
+    .toMatchObject([[{ message: expect.stringContaining("already been printed") }]]);
 });

@@ -6,6 +6,7 @@ import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { orderItemsDiffUngrouped } from "../../../model/orders/itemsDiff.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { soldTotal } from "../../../model/orders/orderQuestions.ts";
 import { storedOrder } from "../../../stores/orderById.ts";
 import type { Parts } from "../../../stores/owedWork.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
@@ -62,9 +63,16 @@ async function printTicket(
 }
 
 async function updateInvoice(env: PlacingEnv, old: OrderInfo | undefined, order: OrderInfo, signal: AbortSignal) {
-  if (!old?.invoiceInfo) return;
+  if (!old || !order.invoiceInfo) return; // it may have been issued while the change was under way
   const { tryUpdateInvoice } = await import("../../invoices/editedInvoice.ts"); // more script than a start should wait for
   await tryUpdateInvoice(env, order, signal);
+}
+
+/** A colleague may have printed the receipt while the change was under way. */
+function tellOfReceipt({ openMessageBox }: PlacingEnv, old: OrderInfo | undefined, order: OrderInfo): void {
+  const { receiptInfo } = order;
+  if (!old || !receiptInfo || receiptInfo.total === soldTotal(order)) return;
+  openMessageBox(orderMessage(order, "receipt.error.alreadyPrinted"));
 }
 
 /** Milliseconds: another one's change may have been under way for long. */
@@ -114,6 +122,7 @@ export async function followPlaced(
   signal: AbortSignal,
 ): Promise<void> {
   const old = sent.edited?.orderInfo;
+  tellOfReceipt(env, old, placed);
   if (old) {
     startInBackground((later) =>
       withTimeout(env.timer, longestWatch, (inTime) => tellIfUndone(env, placed, sent, inTime), later),
