@@ -20,6 +20,7 @@ import { wholeOrder } from "../../../model/orders/wholeOrder.fixture.ts";
 import { buildPage, byId, dialogOpened, find, lines, pressId, soon, wait } from "../../../ui/testPage.fixture.ts";
 import { dishKey, usualMenu } from "../../cart/cart.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
+import { outgoing } from "../outbox/outgoing.fixture.ts";
 import { ordered } from "./split.fixture.ts";
 import { splitOrderPage } from "./splitPage.ts";
 
@@ -113,7 +114,7 @@ function open(
       cancel: () => done.push("cancelled"),
     }),
   );
-  return { done, held, live, menus, order, requests, splitOff, stored };
+  return { done, held, live, menus, order, owedWork: session.owedWork, requests, splitOff, stored };
 }
 const cards = (): readonly string[] => lines(".split-receipt");
 const splitButton = (): HTMLElement => byId("Order.splitOrder");
@@ -164,6 +165,15 @@ test("the bill is divided by touch, down to single pieces, and the parts add up 
     })),
   );
   expect(parts.map(({ draft }) => readDraftItem(draft, "city"))).toEqual(["Oslo", "Oslo", "Oslo"]);
+});
+
+test("an order isn't divided while its change is still being sent from here: its dishes would be there twice", async () => {
+  const { done, order, owedWork, requests } = open(draftOf(ordered("Soup"), ordered("Tea")));
+  const change = outgoing(null, { old: { ...order, id: OrderId(5) } });
+  await owedWork.orders.inTurn("5", ({ write }) => write(change), new AbortController().signal);
+  await moveTea();
+  split();
+  expect([done, requests]).toEqual([["Not sent yet. The order goes out by itself as soon as it can."], []]);
 });
 
 test("a receipt without dishes, on either side, or a refusal leaves everything as it was", async () => {

@@ -14,6 +14,7 @@ import { mdcIndeterminateProgress } from "../../../form/mdcProgress.ts";
 import { formatMoney } from "../../../i18n/currency.ts";
 import { currentLocale } from "../../../i18n/locale.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
+import { isChanging } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderWithDraft } from "../../../model/checkout/outgoingOrder.ts";
 import type { ServingAreaId } from "../../../model/ids.ts";
 import { menuOrderOriginOf, splitFulfillmentMethodOf } from "../../../model/orders/menuClasses.ts";
@@ -55,6 +56,7 @@ interface SplitOrderPageEnv extends Pick<
   | "networkError"
   | "openMessageBox"
   | "orderStore"
+  | "owedWork"
   | "showMessage"
   | "staffInfo"
 > {
@@ -134,7 +136,8 @@ function splitCall(env: SplitOrderPageEnv, { begin, context, kept, order, receip
   function split(isSumKnown: boolean): void {
     const [shown, held, divided] = [order.read(), kept.read(), receipts.read()];
     if (!shown || !held) return canSubmit.write(false);
-    const obstacle = obstacleTo("split", env, shown);
+    const isOnItsWay = env.owedWork.orders.all().some(({ work }) => isChanging(ids.orderId, work));
+    const obstacle = obstacleTo("split", env, shown) ?? (isOnItsWay ? "views.newOrder.notSentYet" : undefined);
     if (obstacle) return showMessage(translateText(obstacle));
     // The request has no place for discounts, and the dishes get today's prices.
     const whole = soldTotal(shown);
