@@ -19,8 +19,8 @@ export interface TextFieldOptions {
   readonly inputProps?: readonly Prop[];
   readonly valid?: Dynamic<boolean>;
   readonly disabled?: Dynamic<boolean>;
-  /** Stands behind the label, as an icon does. */
-  readonly extra?: () => void;
+  /** What the entered number counts; it stands at the field's end. */
+  readonly unit?: string;
   /** The control, made with the given props. */
   readonly widget?: (props: readonly Prop[]) => void;
 }
@@ -35,7 +35,7 @@ export function mdcTextFieldFrame({
   inputProps = [],
   valid = constDyn(true),
   disabled = constDyn(false),
-  extra,
+  unit,
 }: TextFieldOptions & Required<Pick<TextFieldOptions, "label" | "widget">>): void {
   const component = withMdcComponent(material.MDCTextField, (textField) => {
     bindMdcValid(textField, valid);
@@ -48,12 +48,13 @@ export function mdcTextFieldFrame({
     component,
     onDomEvent("focusout", () => field.onTouch()),
     fieldIdAttr(field),
+    ...(unit === undefined ? [] : [withClass("mdc-text-field--with-trailing-icon")]),
   ];
   el("label", [...own, ...props], () => {
     const keys = inputMode === undefined ? [] : [attr("inputmode", inputMode)];
     widget([withClass("mdc-text-field__input"), ...keys, ...inputProps]);
     el("span", [withClass("mdc-floating-label")], () => text(label));
-    extra?.();
+    if (unit !== undefined) el("span", [withClass("mdc-text-field__icon")], () => text(unit));
     el("span", [withClass("mdc-line-ripple")]);
   });
 }
@@ -92,4 +93,3 @@ export const mdcTextArea = ({ props = [], rows = 2, ...options }: TextAreaOption
 export const requiredSignClass = withClass("mdc-text-field--with-required-sign");
 export const requiredSignClassWhen = (isRequired: Dynamic<boolean>): Prop =>
   dynClassWhen(isRequired, "mdc-text-field--with-required-sign");
-export const trailingIconClass = withClass("mdc-text-field--with-trailing-icon");

@@ -23,7 +23,7 @@ import { fieldTextCodecMoney } from "../../form/textCodec.ts";
 import { validateAtLeast } from "../../form/validations.ts";
 import { validDyn } from "../../form/value.ts";
 import { variantForm, variantTag } from "../../form/variantForm.ts";
-import { formatMoney } from "../../i18n/currency.ts";
+import { currencyUnit, formatMoney } from "../../i18n/currency.ts";
 import type { Currency } from "../../i18n/currency.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { DeliveryPaymentMethod } from "../../model/delivery/deliveryJob.ts";
@@ -85,6 +85,7 @@ function mixedPayment({ currency, paymentDue, cash, card, isOther }: MixedPaymen
     groupTextField({
       field: liveInput(textInput(field, fieldTextCodecMoney)), // the other amount follows each key
       label,
+      unit: currencyUnit(currency),
       inputMode: "decimal",
       inputProps: [replacedByTyping],
     });

@@ -38,6 +38,8 @@ import { groupTextField, mdcTextArea, requiredSignClass } from "../../../form/md
 import type { TextFieldOptions } from "../../../form/mdcTextField.ts";
 import { replacedByTyping } from "../../../form/replacedByTyping.ts";
 import type { SimpleFormField } from "../../../form/simpleField.ts";
+import { currencyUnit } from "../../../i18n/currency.ts";
+import type { Currency } from "../../../i18n/currency.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { ValidationErrors } from "../../../model/checkout/checkoutResult.ts";
@@ -94,7 +96,7 @@ interface NewDeliveryEnv extends Pick<Session, OfSession> {
 
 const delivering = ({ restaurants }: NewDeliveryEnv) => restaurants.filter((one) => one.vekDeliveryEnabled);
 
-type EntryOptions = Pick<TextFieldOptions, "disabled" | "inputMode" | "inputProps" | "props">;
+type EntryOptions = Pick<TextFieldOptions, "disabled" | "inputMode" | "inputProps" | "props" | "unit">;
 // Each key counts: it is kept in the draft, asks for the place and completes other fields.
 const entered = (id: string, field: SimpleFormField<unknown>): TextInput =>
   fieldWithId(`NewDelivery.${id}`, liveInput(textInput(field)));
@@ -181,8 +183,8 @@ const methods: readonly (DeliveryPaymentMethod | undefined)[] = [
   { tag: "BankTransfer" },
 ];
 
-function paymentPart({ fields: { paymentDue, paymentMethod, value } }: DeliveryForm): void {
-  const amount = { inputMode: "decimal", inputProps: [replacedByTyping] } as const;
+function paymentPart({ fields: { paymentDue, paymentMethod, value } }: DeliveryForm, currency: Currency): void {
+  const amount = { unit: currencyUnit(currency), inputMode: "decimal", inputProps: [replacedByTyping] } as const;
   const choices = constDyn(methods.map((method) => selectOption(optionalPaymentMethodLabel(method), method)));
   const chosen = selectChoices(paymentMethod, optional(DeliveryPaymentMethod), choices);
   const field = fieldWithId("NewDelivery.paymentMethod", chosen);
@@ -334,6 +336,9 @@ export function newDeliveryPage(env: NewDeliveryEnv): PageLayout {
   const lookup = lookUpPlace(env, form);
   const actions = sending(env, form, lookup);
   const showMap = showMapDialog(env);
+  const currency = uniqDyn(
+    form.fields.restaurant.dynamic.map((chosen) => env.restaurants.find(({ id }) => id === chosen)?.currency ?? "PLN"),
+  );
   return pageWithToolbar({
     toolbar: {
       ...defaultToolbar(env.globalInfo),
@@ -345,7 +350,7 @@ export function newDeliveryPage(env: NewDeliveryEnv): PageLayout {
           formElement([withClass("section section--no-header")], () => {
             orderPart(env, form);
             addressPart(form, lookup, showMap);
-            paymentPart(form);
+            dynWidgetWith(currency, (unit) => paymentPart(form, unit));
             otherPart(env, form);
           }),
         ),

@@ -17,7 +17,7 @@ import { formGroup, formGroupField } from "../../../form/formLayout.ts";
 import { mdcSelectField } from "../../../form/mdcSelect.ts";
 import { groupTextField } from "../../../form/mdcTextField.ts";
 import { newTextEntry } from "../../../form/textEntry.ts";
-import { formatMoney } from "../../../i18n/currency.ts";
+import { currencyUnit, formatMoney } from "../../../i18n/currency.ts";
 import { translateText, translateWith } from "../../../i18n/texts.ts";
 import { DriverAccountHistory } from "../../../model/delivery/deliveryRequests.ts";
 import type { StaffId } from "../../../model/ids.ts";
@@ -99,7 +99,8 @@ function newTransactionForm({ type, balance, submit, isRunning }: NewTransaction
         paragraph(() => text(`${who} ${formatMoney("PLN", additiveAbs(sum))}`));
       }
       formGroup(() => {
-        groupTextField({ field: amount.input, label: amountLabel(type, sum), inputMode: "decimal" });
+        const unit = currencyUnit("PLN");
+        groupTextField({ field: amount.input, label: amountLabel(type, sum), unit, inputMode: "decimal" });
         if (reasons.length === 0) return;
         const choices = [
           ...reasons.map((one) => selectOption<string | undefined>(one, one)),

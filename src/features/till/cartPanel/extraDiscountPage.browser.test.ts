@@ -56,6 +56,7 @@ test("what can't be taken off is said at its field, and nothing is taken off for
 test("a discount that is there can be changed or removed", async () => {
   const { remove, save } = open({ name: "Regular", prize: { tag: "PriceDiscount", contents: moneyFromNumber(5) } });
   expect([input("name").value, input("prize.PriceDiscount").value]).toEqual(["Regular", "5.00"]);
+  expect(texts(".mdc-text-field__icon")).toEqual(["zł"]);
   await submit();
   pressId("ExtraDiscount.delete");
   expect([save.mock.calls.length, remove.mock.calls.length]).toEqual([1, 1]);

@@ -11,7 +11,6 @@ import { showErrorsContext } from "../../../form/context.ts";
 import { formField } from "../../../form/field.ts";
 import type { Rule } from "../../../form/field.ts";
 import { selectLike, selectOption, textInput } from "../../../form/fieldOperations.ts";
-import type { TextInput } from "../../../form/fieldOperations.ts";
 import { addContext, makeForm, merge, queryValidated } from "../../../form/form.ts";
 import {
   formElement,
@@ -24,12 +23,14 @@ import {
 } from "../../../form/formLayout.ts";
 import { mdcRadioGroupField } from "../../../form/mdcRadio.ts";
 import { mdcTextField } from "../../../form/mdcTextField.ts";
+import type { TextFieldOptions } from "../../../form/mdcTextField.ts";
 import { recordForm } from "../../../form/recordForm.ts";
 import { replacedByTyping } from "../../../form/replacedByTyping.ts";
 import { fieldTextCodecInt, fieldTextCodecMoney } from "../../../form/textCodec.ts";
 import { requireNonEmptyText, validateAtLeast, validateAtMost } from "../../../form/validations.ts";
 import { validDyn } from "../../../form/value.ts";
 import { variantForm, variantFormWidget } from "../../../form/variantForm.ts";
+import { currencyUnit } from "../../../i18n/currency.ts";
 import type { Currency } from "../../../i18n/currency.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
@@ -78,13 +79,13 @@ function newDiscountForm({ current }: ExtraDiscountEnv) {
   return form;
 }
 
-function discountFields(form: ReturnType<typeof newDiscountForm>): void {
+function discountFields(form: ReturnType<typeof newDiscountForm>, currency: Currency): void {
   const inGroup = (content: () => void): void => formGroup(() => formGroupField(content));
   let isOpening = true;
-  const valueField = (field: TextInput, label: string, inputMode: string): void => {
+  const valueField = (options: TextFieldOptions): void => {
     const focus = isOpening ? [autofocus] : []; // all else is mostly right as it stands
     isOpening = false;
-    mdcTextField({ field, label, inputProps: [attr("inputmode", inputMode), replacedByTyping, ...focus] });
+    mdcTextField({ ...options, inputProps: [replacedByTyping, ...focus] });
   };
   inGroup(() =>
     mdcTextField({ field: textInput(form.name), label: translateText("views.newOrder.extraDiscount.description") }),
@@ -95,11 +96,12 @@ function discountFields(form: ReturnType<typeof newDiscountForm>): void {
     variantFormWidget(form.prize, {
       PercentageDiscount(field) {
         const label = translateText("views.newOrder.extraDiscount.valuePercentage");
-        valueField(textInput(field, fieldTextCodecInt), label, "numeric");
+        valueField({ field: textInput(field, fieldTextCodecInt), label, inputMode: "numeric" });
       },
       PriceDiscount(field) {
         const label = translateText("views.newOrder.extraDiscount.valueAmount");
-        valueField(textInput(field, fieldTextCodecMoney), label, "decimal");
+        const unit = currencyUnit(currency);
+        valueField({ field: textInput(field, fieldTextCodecMoney), label, unit, inputMode: "decimal" });
       },
     }),
   );
@@ -129,7 +131,7 @@ export function extraDiscountFormView(env: ExtraDiscountEnv): void {
     container([withClass("container--limited")], () =>
       section([withClass("section--no-header")], () =>
         formElement([withClass("till-form"), ...formProps], () => {
-          formSection([sectionNoBorderTop], () => discountFields(form));
+          formSection([sectionNoBorderTop], () => discountFields(form, env.currency));
           hiddenSubmitButton();
         }),
       ),

@@ -29,13 +29,7 @@ import {
 } from "../../../form/formLayout.ts";
 import { mdcRadioGroupField } from "../../../form/mdcRadio.ts";
 import { mdcChoiceChips } from "../../../form/mdcTabs.ts";
-import {
-  groupTextField,
-  mdcTextArea,
-  requiredSignClass,
-  requiredSignClassWhen,
-  trailingIconClass,
-} from "../../../form/mdcTextField.ts";
+import { groupTextField, mdcTextArea, requiredSignClass, requiredSignClassWhen } from "../../../form/mdcTextField.ts";
 import type { TextFieldOptions } from "../../../form/mdcTextField.ts";
 import { fieldTextCodecMaybe, fieldTextCodecString } from "../../../form/textCodec.ts";
 import { currencyUnit, formatMoney } from "../../../i18n/currency.ts";
@@ -83,7 +77,7 @@ interface CustomerTabEnv {
 type Form = ReturnType<typeof newOrderFormState>;
 
 const optionalText = fieldTextCodecMaybe(fieldTextCodecString);
-type Entry = Pick<TextFieldOptions, "extra" | "inputProps" | "props">;
+type Entry = Pick<TextFieldOptions, "inputProps" | "props" | "unit">;
 const entry = (field: TextInput, label: PlainKey, { inputProps = [], ...options }: Entry = {}): void =>
   groupTextField({ ...options, field, label: translateText(label), inputProps: [unaided, ...inputProps] });
 
@@ -244,9 +238,9 @@ function termsPart(form: Form, env: CustomerTabEnv): void {
     () => {
       formGroup(() =>
         entry(textInput(form.deliveryPrice), "views.newOrder.deliveryCost", {
-          props: [requiredSignClass, trailingIconClass],
+          props: [requiredSignClass],
           inputProps: [attr("inputmode", "decimal"), ...(isAskedFor ? [autofocus] : [])],
-          extra: () => el("span", [withClass("mdc-text-field__icon")], () => text(currencyUnit(env.currency))),
+          unit: currencyUnit(env.currency),
         }),
       );
       isAskedFor = false;

@@ -1,12 +1,9 @@
 import { Money, noMoney } from "../../../core/money.ts";
 import { optional } from "../../../core/schema.ts";
-import { attr } from "../../../fennic/dom/props.ts";
-import type { Prop } from "../../../fennic/dom/builder.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { showErrorsContext } from "../../../form/context.ts";
 import { formField } from "../../../form/field.ts";
 import { liveInput, optionalSelectOptions, selectLike, textInput } from "../../../form/fieldOperations.ts";
-import type { TextInput } from "../../../form/fieldOperations.ts";
 import { addContext, makeForm, queryValidated } from "../../../form/form.ts";
 import { formGroup, formGroupDense, formGroupField } from "../../../form/formLayout.ts";
 import { mdcSelectField } from "../../../form/mdcSelect.ts";
@@ -16,6 +13,8 @@ import { replacedByTyping } from "../../../form/replacedByTyping.ts";
 import { fieldTextCodecMoney } from "../../../form/textCodec.ts";
 import { requireNonEmptyText, validateAtLeast } from "../../../form/validations.ts";
 import { validatedDynMaybe, validDyn } from "../../../form/value.ts";
+import { currencyUnit } from "../../../i18n/currency.ts";
+import type { Currency } from "../../../i18n/currency.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { CustomProductKey } from "../../../model/menu/cartKeys.ts";
 import { VatRate } from "../../../model/menu/vocabulary.ts";
@@ -30,6 +29,7 @@ const customProductForm = recordForm({
 
 interface CustomProductSettings {
   readonly initial: CustomProductKey;
+  readonly currency: Currency;
   readonly fiscalizationEnabled: boolean;
   readonly showErrors: Dynamic<boolean>;
   /** Its name is still to be typed. */
@@ -40,7 +40,7 @@ const inGroup = (content: () => void): void => formGroup([formGroupDense], () =>
 
 /** Fields for something that isn't in the menu. Gives it as entered, while everything about it is right. */
 export function customProductEditor(settings: CustomProductSettings): Dynamic<CustomProductKey | undefined> {
-  const { fiscalizationEnabled, initial, isNew, showErrors } = settings;
+  const { currency, fiscalizationEnabled, initial, isNew, showErrors } = settings;
   const form = makeForm(["CustomProduct"], customProductForm, {
     name: { initial: initial.name, validations: [requireNonEmptyText] },
     price: { initial: initial.price, validations: [validateAtLeast(validDyn(noMoney), Money)] },
@@ -50,15 +50,21 @@ export function customProductEditor(settings: CustomProductSettings): Dynamic<Cu
     },
   });
   addContext(showErrorsContext(showErrors), form);
-  const textField = (field: TextInput, label: string, inputProps: readonly Prop[]): void =>
-    inGroup(() => mdcTextField({ field: liveInput(field), label, inputProps }));
-  const nameProps = isNew ? [autofocus, replacedByTyping] : [];
-  textField(textInput(form.name), translateText("views.newOrder.customProduct.name"), nameProps);
-  const priceProps = [attr("inputmode", "decimal"), replacedByTyping];
-  textField(
-    textInput(form.price, fieldTextCodecMoney),
-    translateText("views.newOrder.customProduct.price"),
-    priceProps,
+  inGroup(() =>
+    mdcTextField({
+      field: liveInput(textInput(form.name)),
+      label: translateText("views.newOrder.customProduct.name"),
+      inputProps: isNew ? [autofocus, replacedByTyping] : [],
+    }),
+  );
+  inGroup(() =>
+    mdcTextField({
+      field: liveInput(textInput(form.price, fieldTextCodecMoney)),
+      label: translateText("views.newOrder.customProduct.price"),
+      unit: currencyUnit(currency),
+      inputMode: "decimal",
+      inputProps: [replacedByTyping],
+    }),
   );
   if (fiscalizationEnabled) {
     const field = selectLike(form.vatRate, optional(VatRate));

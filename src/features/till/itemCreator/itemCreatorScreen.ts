@@ -116,6 +116,7 @@ function keyEditor({ initial, settings, showErrors }: KeyEditor): Dynamic<Produc
     case "CustomProduct":
       return customProductEditor({
         initial: initial.contents,
+        currency,
         fiscalizationEnabled,
         isNew: !isEditing,
         showErrors,
