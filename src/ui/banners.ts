@@ -219,7 +219,7 @@ function phoneCallBanner(call: RestaurantPhoneCall, { phoneCallsStore, goToNewPh
 const phoneCalls = array(RestaurantPhoneCall);
 
 const live = (body: () => void, props: readonly Prop[] = []): HTMLElement =>
-  elWithNode("div", [attr("aria-live", "polite"), ...props], body)[0];
+  elWithNode("div", [withClass("banners"), attr("aria-live", "polite"), ...props], body)[0];
 
 /** Stays in sight right below these, which grow: the toolbar with its tabs and, on a phone, with its buttons. */
 const stuckBelow = (...above: readonly HTMLElement[]): Prop =>
