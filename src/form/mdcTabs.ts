@@ -43,27 +43,31 @@ const optionHooks = <K>(field: SelectLike<K>, key: K, optionId = toOptionId(fiel
   dynAttrWhen(isSelected(field, key), "data-option-selected", ""),
 ];
 
+interface Chip<K> extends Omit<OptionButton<K>, "selectedClass"> {}
+function chip<K>({ field, key, props }: Chip<K>, content: () => void): void {
+  const pressed = dynAttr("aria-pressed", isSelected(field, key).map(String));
+  optionButton({ field, key, selectedClass: "mdc-chip--selected", props: [pressed, ...props] }, content);
+}
+
 interface ChoiceChipsOptions<K> {
   readonly field: SelectLike<K>;
   readonly rectangularTiles?: boolean;
 }
 /** All options as chips; disabled ones can be chosen too. */
 export function mdcChoiceChips<K>({ field, rectangularTiles = false }: ChoiceChipsOptions<K>): void {
-  const chip = withClass(`mdc-chip ${rectangularTiles ? "chip--rectangular-tile" : "chip--tile"}`);
+  const look = withClass(`mdc-chip ${rectangularTiles ? "chip--rectangular-tile" : "chip--tile"}`);
   const own = [withClass("mdc-chip-set mdc-chip-set--choice"), fieldIdAttr(field)];
   el("div", [...own, attr("data-field-type", "radioGroup")], () =>
     dynOptions(field.keys, field.selectGetOptions, (options) =>
       options.forEach(({ key, label }) =>
-        optionButton(
-          { field, key, selectedClass: "mdc-chip--selected", props: [chip, ...optionHooks(field, key)] },
-          () =>
-            el("div", [withClass("mdc-chip_ripple")], () =>
-              el("span", [], () =>
-                el("span", [withClass("mdc-chip__primary-action")], () =>
-                  el("span", [withClass("mdc-chip__text")], () => text(label)),
-                ),
+        chip({ field, key, props: [look, ...optionHooks(field, key)] }, () =>
+          el("div", [withClass("mdc-chip_ripple")], () =>
+            el("span", [], () =>
+              el("span", [withClass("mdc-chip__primary-action")], () =>
+                el("span", [withClass("mdc-chip__text")], () => text(label)),
               ),
             ),
+          ),
         ),
       ),
     ),
@@ -79,7 +83,7 @@ export function mdcChipTabs<K>({ field }: { readonly field: SelectLike<K> }): vo
   el("div", [withClass("chip-tabs mdc-chip-set--choice"), onTouchscreen], () =>
     dynList(optionsDyn(field), (option) =>
       dynWidgetWith(option, ({ key, label }) =>
-        optionButton({ field, key, selectedClass: "mdc-chip--selected", props: [withClass("mdc-chip")] }, () =>
+        chip({ field, key, props: [withClass("mdc-chip")] }, () =>
           el("span", [withClass("mdc-chip__primary-action mdc-chip__text mdc-chip_ripple")], () => text(label)),
         ),
       ),

@@ -236,7 +236,7 @@ test("radios, chips and tabs are ways to choose one option", async () => {
   const shown = () => [
     texts("label:has(:checked)"),
     texts("li:has(:checked)"),
-    texts(".mdc-chip--selected"),
+    texts(".mdc-chip--selected[aria-pressed=true]"),
     texts(".mdc-tab--active"),
   ];
   expect(shown()).toEqual([[], [], [], []]);
