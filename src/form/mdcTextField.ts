@@ -1,9 +1,9 @@
 import { constDyn } from "../fennic/dynamic.ts";
 import type { Dynamic } from "../fennic/dynamic.ts";
 import { el, text } from "../fennic/dom/builder.ts";
-import type { Prop } from "../fennic/dom/builder.ts";
+import type { Attributes, Prop } from "../fennic/dom/builder.ts";
 import { bindMdcValid, bindMdcValue, material, withMdcComponent } from "../fennic/dom/materialComponent.ts";
-import { attr, attrs, dynClassUnless, dynClassWhen, onDomEvent, withClass } from "../fennic/dom/props.ts";
+import { attr, attrs, dynAttrs, dynClassUnless, dynClassWhen, onDomEvent, withClass } from "../fennic/dom/props.ts";
 import type { TextInput } from "./fieldOperations.ts";
 import { formGroupField } from "./formLayout.ts";
 import { errorLine } from "./widgetParts.ts";
@@ -60,12 +60,16 @@ export function mdcTextFieldFrame({
 }
 
 export function mdcTextField(options: TextFieldOptions): void {
-  const { field } = options;
+  const { field, inputProps = [] } = options;
+  const spokenErrors = field.displayedErrors.map((messages): Attributes =>
+    messages.length === 0 ? {} : { "aria-invalid": "true", "aria-description": messages.join(" ") },
+  );
   mdcTextFieldFrame({
     label: "",
     valid: field.displayedErrors.map((messages) => messages.length === 0),
     widget: (props) => formInput(field, props),
     ...options,
+    inputProps: [...inputProps, dynAttrs(spokenErrors)],
   });
   errorLine(
     field,

@@ -61,6 +61,7 @@ test("a text field complains after it was left, and takes the text when the user
   find("input").focus();
   await userEvent.tab();
   expect([isInvalid(), texts(".mdc-text-field-helper-text")]).toEqual([true, ["Required"]]);
+  expect(find("input").ariaDescription).toBe("Required");
   find("input").focus();
   await userEvent.keyboard("Ada");
   expect(value(name)).toBeUndefined();
