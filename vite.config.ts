@@ -25,7 +25,7 @@ export default defineConfig(({ mode }) => {
     },
     test: {
       reporters: ["default", "./scripts/summary.js"],
-      silent: "passed-only",
+      silent: kind === "test" && "passed-only", // the program's own log would bury a failure
       expect: { poll: { timeout: 4000 } }, // a poll ends with what it waits for, which a busy machine may bring late
       projects: [
         {

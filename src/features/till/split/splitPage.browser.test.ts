@@ -169,7 +169,7 @@ test("the bill is divided by touch, down to single pieces, and the parts add up 
 
 test("an order isn't divided while its change is still being sent from here: its dishes would be there twice", async () => {
   const { done, order, owedWork, requests } = open(draftOf(ordered("Soup"), ordered("Tea")));
-  const change = outgoing(null, { old: { ...order, id: OrderId(5) } });
+  const change = outgoing(null, { edited: { draft: undefined, orderInfo: { ...order, id: OrderId(5) } } });
   await owedWork.orders.inTurn("5", ({ write }) => write(change), new AbortController().signal);
   await moveTea();
   split();
