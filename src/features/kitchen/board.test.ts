@@ -183,6 +183,14 @@ test("a tick is reported and holds until the orders know of it, whatever else ch
   expect(ticks()).toEqual([false, false]); // somebody else has taken the second one off
 });
 
+test("a dish that is finished while the live data are cut off doesn't come back", async () => {
+  const { card, shown, syncNow } = open(orderOf(1, [cola(0, "CookingStarted")]));
+  syncNow.mockResolvedValue(false);
+  card(1).mMarkDone!();
+  await settled();
+  expect(shown()).toEqual([]);
+});
+
 test("what is pressed while a report is under way goes with the next one, in its newest state", async () => {
   const places = [0, 1, 2];
   const dishes = (state: ItemLifecycle) => places.map((place) => cola(place, state));

@@ -1,5 +1,5 @@
 import type { Backend } from "../../backend/backend.ts";
-import { startTask } from "../../core/task.ts";
+import { scopedTasks, startTask } from "../../core/task.ts";
 import type { Task } from "../../core/task.ts";
 import { delay, hostTimer } from "../../core/timer.ts";
 import { sendInTurn } from "../../device/windowLocks.ts";
@@ -105,6 +105,16 @@ export function itemReports(
     presses.write(next);
   }
 
+  const startScoped = scopedTasks();
+  const followReported = (changes: readonly OrderItemsLifecycleChange[]): void =>
+    startScoped(async (signal) => {
+      // While the live data are cut off they show the dishes as they were, and the cook would make them again.
+      while ((await orderStore.syncNow(signal)) === false) await delay(hostTimer, 1000, signal);
+      move(changes, "Known");
+      await delay(hostTimer, patience, signal);
+      move(changes);
+    });
+
   async function send(restaurantId: RestaurantId, ids: ReadonlySet<OrderId>, signal: AbortSignal): Promise<void> {
     const taken = await inTurnOf(ids, async () => {
       const waiting = [...presses.read().values()].filter(
@@ -119,11 +129,7 @@ export function itemReports(
       networkError(answer.ok ? translateText("views.kitchen.orders.updateFailed") : answer.error);
       return [];
     })(signal);
-    if (taken.length === 0) return;
-    await orderStore.syncNow(signal);
-    move(taken, "Known");
-    await delay(hostTimer, patience, signal);
-    move(taken);
+    if (taken.length > 0) followReported(taken);
   }
 
   function report(restaurantId: RestaurantId, wanted: readonly KitchenLifecycleChange[]): void {
