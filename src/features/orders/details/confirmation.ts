@@ -44,12 +44,15 @@ async function confirmIncomingOrder(
   const { backend, order, orderStore, owedWork, reload, staffInfo, trackEvent } = page;
   const { id: orderId, restaurantId } = order.read();
   const sent = confirmationOf(choice, { confirmedAt: momentOf(page), staffInfo });
-  const noteSent = async (note: Note<readonly Confirmation[]>): Promise<readonly Confirmation[]> => {
-    const all = [...(note.read() ?? []), sent];
+  const noteSent = async (note: Note<readonly Confirmation[]>): Promise<readonly Confirmation[] | undefined> => {
+    const earlier = note.read() ?? [];
+    if (earlier.length === 0 && isConfirmed(order.read())) return undefined; // perhaps from another window: its ticket is out
+    const all = [...earlier, sent];
     await note.write(all, dueOnLaterDay(staffInfo, setOrderConfirmation(sent, order.read())));
     return all;
   };
   const allSent = await owedWork.tickets.inTurn(`${orderId}`, noteSent, signal);
+  if (!allSent) return { ok: false, error: { tag: "AlreadyHandled", confirmation: order.read().confirmation! } };
 
   const request = { restaurantId, orderId, confirmationStatus: sent.status, message: sent.message };
   const error = confirmationFailure(await backend.confirmOrder(request, signal));

@@ -146,6 +146,16 @@ test("an order that the same person is just accepting in another window keeps it
   await expect.poll(() => printOrder).toHaveBeenCalledTimes(1);
 });
 
+test("an order that another window has accepted while the question was open gets no second ticket", async () => {
+  const requestedFulfillmentTime = inHours(3); // both send the same time
+  const { confirmOrder, printOrder, update } = openPage(waiting({ requestedFulfillmentTime }));
+  press("[testid=accept]");
+  update(waiting({ requestedFulfillmentTime, confirmation: decided.confirmation }));
+  press("[testid=acceptConfirm]");
+  await expect.poll(content).toEqual([expect.stringContaining("The order has already been confirmed.")]);
+  expect([confirmOrder.mock.calls, printOrder.mock.calls]).toEqual([[], []]);
+});
+
 test("an order whose acceptance got no answer still gets its one ticket, once the live data say it was taken", async () => {
   const requested = inHours(3); // each try sends the same time
   const { confirmOrder, leave, printOrder, update } = openPage(waiting({ requestedFulfillmentTime: requested }));
