@@ -104,6 +104,17 @@ test("an order that was still here when the restaurant closed for the weekend co
   monday.end();
 });
 
+test("nobody reads that an order isn't sent yet while a slow printer has its ticket", async () => {
+  const { accept, end, nameOf, outbox, pass, printOrder, strips } = await openWindow();
+  let printed = (): void => {};
+  printOrder.mockReturnValue(new Promise((resolve) => (printed = resolve)));
+  await accept("Table 3", draftOf(3));
+  await pass(5);
+  expect([outbox.orders.read().get(nameOf("Table 3"))!.state.tag, strips]).toEqual(["Placed", []]);
+  printed();
+  end();
+});
+
 test("when the connection hangs, staff decide after half a minute: a second call might arrive, too", async () => {
   const { accept, end, pass, placePhoneOrder, told } = await openWindow();
   placePhoneOrder.mockImplementation(never);

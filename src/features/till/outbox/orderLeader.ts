@@ -1,5 +1,5 @@
 import { abortable, scopedTasks } from "../../../core/task.ts";
-import { delay } from "../../../core/timer.ts";
+import { delay, withTimeout } from "../../../core/timer.ts";
 import { takeTurn } from "../../../device/windowLocks.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
 import { translateText } from "../../../i18n/texts.ts";
@@ -54,6 +54,22 @@ export function orderLeader(
       },
       signal,
     );
+  /** Staff read that the order is still here. Once it isn't, its ticket may take long, and nobody may read that any more. */
+  async function tellOfSilence(id: string, label: string, signal: AbortSignal): Promise<void> {
+    const isDecided = orders.map((all) => {
+      const now = all.get(id);
+      return !now || !isUnderWay(now) || undefined;
+    });
+    const decided = (own: AbortSignal): Promise<true> => untilJust(isDecided, own);
+    if (await withTimeout(timer, longestSilence, decided, signal)) return;
+    const text =
+      opened.read() === id
+        ? translateText("views.newOrder.noAnswer")
+        : `${label}: ${translateText("views.newOrder.notSentYet")}`;
+    env.showMessage(text);
+    await decided(signal).finally(() => env.closeMessage(text));
+  }
+
   /** Tries until it is there, or staff must decide. */
   async function place(
     id: string,
@@ -61,16 +77,11 @@ export function orderLeader(
     isResumed: boolean,
     signal: AbortSignal,
   ) {
+    start((running) => tellOfSilence(id, label, running));
     const { requestedFulfillmentTime: promised = Infinity } = request.checkoutRequest;
     const isRecent = !isResumed || Math.abs(env.now() - acceptedAt) < longestTry;
     const time = new AbortController(); // by the timer: a wrong clock may be put right in between
     const limit = timer.setTimeout(longestTry, () => time.abort());
-    const noAnswer = (): string =>
-      opened.read() === id
-        ? translateText("views.newOrder.noAnswer")
-        : `${label}: ${translateText("views.newOrder.notSentYet")}`;
-    let told = "";
-    const silence = timer.setTimeout(longestSilence, () => env.showMessage((told = noAnswer())));
     try {
       for (let isWanted = !isResumed; ; isWanted = false) {
         const isDue = isRecent && !time.signal.aborted && env.now() < promised;
@@ -79,8 +90,7 @@ export function orderLeader(
         await delay(timer, pause, signal);
       }
     } finally {
-      for (const handle of [limit, silence]) timer.cancelTimeout(handle);
-      if (told !== "") env.closeMessage(told);
+      timer.cancelTimeout(limit);
     }
   }
 
