@@ -32,7 +32,8 @@ async function openWindow(restaurant = openRestaurant()) {
   }
   return { ...till, ...session, accept, nameOf, pass, told };
 }
-const refusal = { ok: false, error: { tag: "RPCError", contents: { code: -32_000, message: "" } } } as const;
+const failure = { tag: "CheckoutFailure", errors: [], fatalError: [{ tag: "InvalidCoupon" }] } as const;
+const refusal = { ok: true, value: failure } as const;
 const unsure = "There is no answer, so nobody can tell yet whether the order has arrived.";
 const unsent = "The order hasn't been sent.";
 
@@ -72,6 +73,17 @@ test("an order that staff accept once more the moment it comes back is sent once
   await settled();
   expect(states).toEqual([undefined, "Accepted", "Sent", "Returned", "Accepted", "Sent", "Placed", "Done"]);
   stop();
+  end();
+});
+
+test("an error may have come once the order was there: it is taken in, not sent again", async () => {
+  const { accept, end, nameOf, orders, outbox, pass, place, placePhoneOrder, printOrder, told } = await openWindow();
+  const error = { tag: "RPCError", contents: { code: -32_603, message: "Internal error" } } as const;
+  placePhoneOrder.mockImplementationOnce(async (request) => (place(request), { ok: false, error }));
+  await accept("Table 3", draftOf(3));
+  await pass(1);
+  expect([outbox.orders.read().get(nameOf("Table 3"))!.state.tag, told()]).toEqual(["Done", []]);
+  expect([orders.read().length, printOrder.mock.calls.length]).toEqual([2, 1]);
   end();
 });
 
@@ -196,7 +208,8 @@ test("two windows show the box of one order: the first answer counts, whenever t
 
 test("the box of a refused order goes once another window has placed it", async () => {
   const first = await openWindow();
-  const refusal = { ok: false, error: { tag: "RPCError", contents: { code: -32_000, message: "" } } } as const;
+  const failure = { tag: "CheckoutFailure", errors: [], fatalError: [{ tag: "InvalidCoupon" }] } as const;
+  const refusal = { ok: true, value: failure } as const;
   first.placePhoneOrder.mockResolvedValueOnce(refusal);
   await first.accept("Table 3", draftOf(3));
   await first.pass(1);

@@ -98,10 +98,8 @@ type Answer = Result<OrderInfo, ReturnReason> | undefined;
 async function call({ backend }: PlacingEnv, request: PlacePhoneOrderRequest, signal: AbortSignal): Promise<Answer> {
   const answer = await backend.placePhoneOrder(request, signal);
   if (isAuthorizationFailure(answer)) return { ok: false, error: { tag: "PinRefused" } };
-  if (!answer.ok) {
-    const isRefused = answer.error.tag === "RPCError";
-    return isRefused ? { ok: false, error: { tag: "OrderRefused", result: undefined } } : undefined;
-  }
+  // An error may have come once the order was there. Only staff try again: the next one might be the same.
+  if (!answer.ok) return answer.error.tag === "RPCError" ? { ok: false, error: { tag: "NotSent" } } : undefined;
   const { value } = answer;
   if (value.tag === "CheckoutSuccess") return { ok: true, value: value.result };
   return { ok: false, error: { tag: "OrderRefused", result: value } };
@@ -188,6 +186,6 @@ export async function attempt(env: PlacingEnv, turn: Turn, now: Attempt, signal:
   const answer = await send(env, request, sent, signal);
   if (answer === "Silent") return turn.write(returned(sent, { tag: "NotSent" })); // a second call might arrive, too
   if (!answer) return turn.write({ ...sent, state: { tag: "Accepted", isChecked: true } });
-  if (!answer.ok) return turn.write(returned(order, answer.error));
+  if (!answer.ok) return turn.write(returned(answer.error.tag === "NotSent" ? sent : order, answer.error));
   await takeIn(env, turn, { draft, orderInfo: answer.value }, signal);
 }
