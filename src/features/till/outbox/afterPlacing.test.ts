@@ -81,10 +81,13 @@ test("which printers have the ticket is known at the next start, of a changed or
   });
   await send(draftOf(1));
   await settled();
-  expect(await stored()).toContain('"over":["2 new kitchen","2 new ticket"]');
-  await send(draftOf(1, 2), testOrder(2, { ...unbilled, items: [] }), draftOf(1));
+  expect(await stored()).toMatch(/"over":\["2 \S+ kitchen","2 \S+ ticket"\]/);
+  const old = testOrder(2, { ...unbilled, items: [] }); // a backend needn't keep the time of each change
+  await send(draftOf(1, 2), old, draftOf(1));
   await settled();
-  expect([printOrder.mock.calls.length, printOrderChange.mock.calls.length]).toEqual([1, 1]);
+  await send(draftOf(1, 2, 3), old, draftOf(1, 2));
+  await settled();
+  expect([printOrder.mock.calls.length, printOrderChange.mock.calls.length]).toEqual([1, 2]);
 });
 
 test.each<readonly [string, Partial<OrderInfo>, number]>([

@@ -13,7 +13,7 @@ import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
 import { withNamesOf } from "../order/dishesOffMenu.ts";
 import type { Turn } from "./knownOrders.ts";
-import { holds, orderOnceShown } from "./sentDrafts.ts";
+import { changesOf, holds, orderOnceShown } from "./sentDrafts.ts";
 import { leaveOne, orderMessage } from "./twins.ts";
 import type { Placed } from "./twins.ts";
 
@@ -129,7 +129,7 @@ export async function followPlaced(
     );
   }
   // Of this very ticket: one record holds several, when staff change what they have just placed.
-  const nameOf = (part: string): string => `${placed.id} ${old?.updatedAt ?? "new"} ${part}`;
+  const nameOf = (part: string): string => `${placed.id} ${changesOf(sent.attempts[0]).at(-1)} ${part}`;
   const own: Parts = {
     isOver: (part) => turn.parts.isOver(nameOf(part)),
     note: (part, isDone) => turn.parts.note(nameOf(part), isDone),
