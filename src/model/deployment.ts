@@ -1,5 +1,6 @@
 /** What differs from one deployment to the next. An outside service whose setting is empty isn't used. */
 export interface Deployment {
+  /** Unless it has the page's own origin, its answers must expose their header `Date`: the clocks of many devices are wrong. */
   readonly defaultBackendUrl: string;
   /** Offered by the login screen's hidden choice of backends. */
   readonly alternativeBackendUrls: readonly string[];
