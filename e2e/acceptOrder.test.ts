@@ -48,7 +48,7 @@ test.each([
   ["Reject", phone],
   ["Accept", tablet],
   ["Reject", tablet],
-])("what has become of the order is in sight: %s, %o", (name, viewport) =>
+])("what has become of the order is in sight, and back leads to the next one: %s, %o", (name, viewport) =>
   withTerminals(async ({ openAs }) => {
     const page = await openAs("waiter", { at: "IncomingOrderList", viewport });
     await row(page).click();
@@ -56,6 +56,8 @@ test.each([
     await dialog(page).locator("[testid=acceptConfirm], [testid=rejectConfirm]").first().click();
     await dialog(page).waitFor({ state: "detached" });
     await expect.poll(() => isStatusInSight(page)).toBe(true);
+    await page.getByRole("button", { name: "Back" }).click();
+    await expect.poll(() => page.url()).toMatch(/#IncomingOrderList$/);
   }),
 );
 

@@ -1,7 +1,9 @@
+import { equal } from "../../core/schema.ts";
 import type { OutgoingOrder } from "../../model/checkout/outgoingOrder.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import type { Main } from "../main/main.ts";
+import { Route } from "../routes/route.ts";
 import type { RouteName, RouteOf } from "../routes/route.ts";
 
 /** What each of these routes shows. A screen gets its part of the session; its row adds where it leads. */
@@ -13,8 +15,12 @@ export const screens = <N extends RouteName>(rows: Screens<N>): Screens<N> => ro
 
 export const viewOrder =
   ({ router }: Main) =>
-  ({ id: orderId, restaurantId }: OrderInfo): void =>
-    router.navigateForward({ tag: "IncomingOrderDetails", orderId, restaurantId });
+  ({ id: orderId, restaurantId }: OrderInfo): void => {
+    const route = { tag: "IncomingOrderDetails", orderId, restaurantId } as const;
+    // Once it has its answer it opens anew, and back still leads to the list.
+    if (equal(Route, route, router.currentRoute.read())) router.navigateReplace(route);
+    else router.navigateForward(route);
+  };
 
 /** Leads back to an accepted order that hasn't been placed. */
 export const openTill =
