@@ -130,7 +130,7 @@ test("an order that has come back is taken to another table", () =>
     addRule(world, { on: "placePhoneOrder", times: 1, fail: { code: -32_000, message: "" } });
     await orderAt(page, 3, "Tiramisu");
     await accept(page);
-    await dialog(page).getByText("The order hasn't been sent.").waitFor();
+    await dialog(page).getByText("There is no answer").waitFor();
     await backToIt(page);
     await byId(page, "NewOrder.tab").getByText("Customer").click();
     await byId(page, "NewOrder.selectServingPoint").click();
