@@ -32,7 +32,7 @@ import type { KdsSettingsStore } from "../../stores/kdsSettingsStore.ts";
 import type { MenuStore } from "../../stores/menuStore.ts";
 import type { OrderStore } from "../../stores/orderStore.ts";
 import type { Session } from "../session.ts";
-import { sortKitchenCards } from "./cardOrder.ts";
+import { sortKitchenCards } from "./cardSorting.ts";
 import { itemReports, settledLine } from "./itemLifecycle.ts";
 import type { ItemReports, KitchenLifecycleChange, Presses } from "./itemLifecycle.ts";
 import { KitchenCourierPickup, KitchenItemSplit, makeKitchenOrderCard } from "./orderCard.ts";

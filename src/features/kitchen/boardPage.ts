@@ -14,7 +14,7 @@ import { defaultToolbar, pageWithToolbar } from "../../ui/pageLayout.ts";
 import type { PageLayout } from "../../ui/pageLayout.ts";
 import { kitchenState } from "./board.ts";
 import type { KitchenBoard, KitchenPageEnv } from "./board.ts";
-import { kitchenSortMenu } from "./cardOrder.ts";
+import { kitchenSortMenu } from "./cardSorting.ts";
 import { comesToItsPlace, ignoreMistakenTaps } from "./mistakenTaps.ts";
 import type { KitchenOrderCard } from "./orderCard.ts";
 import { kitchenCard } from "./orderCardView.ts";

@@ -6,7 +6,7 @@ import { persistentRef } from "../../fennic/persistent.ts";
 import { newRef } from "../../fennic/ref.ts";
 import { OrderId } from "../../model/ids.ts";
 import { userItems } from "../../model/storedItems.ts";
-import { sortKitchenCards } from "./cardOrder.ts";
+import { sortKitchenCards } from "./cardSorting.ts";
 import type { KitchenOrderCard } from "./orderCard.ts";
 
 const time = (minute: number | undefined): UTCTime | undefined => minute as UTCTime | undefined;
