@@ -22,10 +22,10 @@ import { iconCheck } from "../../../ui/icons.ts";
 import { dueOnLaterDay } from "../../printing/shouldPrintOrderNow.ts";
 import { showOrderStatus } from "../orderAttributes.ts";
 import { confirmationDialogs, confirmationErrorText } from "./confirmationDialogs.ts";
+import { confirmationFailure, confirmationOf, saysTheSame, setOrderConfirmation } from "./confirmationRules.ts";
+import type { ConfirmationChoice, ConfirmationError } from "./confirmationRules.ts";
 import { tellElsewhere } from "./currentOrder.ts";
 import type { OrderPage } from "./currentOrder.ts";
-import { confirmationFailure, confirmationOf, saysTheSame, setOrderConfirmation } from "./decision.ts";
-import type { ConfirmationChoice, ConfirmationError } from "./decision.ts";
 import { decidedHere, isDecidedHere, printOwedTicket } from "./owedPrinting.ts";
 
 /** Not before the order's last change: a terminal whose clock is slow would promise a time that has passed. */

@@ -23,7 +23,7 @@ import { dialogClose, dialogContent, dialogSurface, dialogTitle, dialogWhileJust
 import { paragraph, plainDiv } from "../../../ui/elements.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
 import { fulfillmentTimeDialogWidget } from "../../../ui/fulfillmentTimeDialog.ts";
-import type { ConfirmationChoice, ConfirmationError } from "./decision.ts";
+import type { ConfirmationChoice, ConfirmationError } from "./confirmationRules.ts";
 import type { OrderPage } from "./currentOrder.ts";
 
 type OrderDetailsDialog =

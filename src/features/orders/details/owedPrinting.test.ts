@@ -15,7 +15,7 @@ import { openOwedWork } from "../../../stores/owedWork.ts";
 import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import type { SessionChanges } from "../../testSession.fixture.ts";
-import { acceptedConfirmation, isOwnDecision } from "./decision.ts";
+import { acceptedConfirmation, isOwnDecision } from "./confirmationRules.ts";
 import { printOwed, printOwedCancellation, printOwedTicket, ticketOnceMore } from "./owedPrinting.ts";
 
 const noon = UTCTime("2025-03-10T12:00Z");

@@ -12,7 +12,7 @@ import { liveOrder } from "../../../stores/orderById.ts";
 import type { Note, Parts } from "../../../stores/owedWork.ts";
 import { dueOnLaterDay, shouldPrintOrderNow } from "../../printing/shouldPrintOrderNow.ts";
 import type { Session } from "../../session.ts";
-import { isOwnDecision } from "./decision.ts";
+import { isOwnDecision } from "./confirmationRules.ts";
 import { orderChangePrintout, orderTicket } from "./orderPrinting.ts";
 
 // What an answer or a cancellation brings on paper: once, also when the program is closed in between

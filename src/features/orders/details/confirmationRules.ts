@@ -8,7 +8,7 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { ConfirmOrderResponse } from "../../../model/orders/orderRequests.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 
-// The restaurant's answer to an order
+// The restaurant's answer to an order: what it says, and what has come of it. Nothing here acts: confirmation.ts does.
 
 export type ConfirmationChoice =
   | { readonly tag: "AcceptIn"; /** In minutes from now. */ readonly duration: number }
