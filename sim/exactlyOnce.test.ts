@@ -22,7 +22,7 @@ import { submitInvoice } from "../src/features/invoices/submitInvoice.ts";
 import type { InvoiceEntry } from "../src/features/invoices/submitInvoice.ts";
 import { orderAnswer } from "../src/features/orders/details/confirmation.ts";
 import { orderWithFallback } from "../src/stores/orderById.ts";
-import type { OrderPage } from "../src/features/orders/details/currentOrder.ts";
+import type { OrderPage } from "../src/features/orders/details/orderPageEnv.ts";
 import { orderCancellation } from "../src/features/orders/details/invalidation.ts";
 import * as rules from "../src/features/orders/details/orderRules.ts";
 import { printOwed } from "../src/features/orders/details/owedPrinting.ts";

@@ -24,8 +24,8 @@ import { showOrderStatus } from "../orderAttributes.ts";
 import { confirmationDialogs, confirmationErrorText } from "./confirmationDialogs.ts";
 import { confirmationFailure, confirmationOf, saysTheSame, setOrderConfirmation } from "./confirmationRules.ts";
 import type { ConfirmationChoice, ConfirmationError } from "./confirmationRules.ts";
-import { tellElsewhere } from "./currentOrder.ts";
-import type { OrderPage } from "./currentOrder.ts";
+import { tellElsewhere } from "./orderPageEnv.ts";
+import type { OrderPage } from "./orderPageEnv.ts";
 import { decidedHere, isDecidedHere, printOwedTicket } from "./owedPrinting.ts";
 
 /** Not before the order's last change: a terminal whose clock is slow would promise a time that has passed. */

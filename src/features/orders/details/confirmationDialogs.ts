@@ -24,7 +24,7 @@ import { paragraph, plainDiv } from "../../../ui/elements.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
 import { fulfillmentTimeDialogWidget } from "../../../ui/fulfillmentTimeDialog.ts";
 import type { ConfirmationChoice, ConfirmationError } from "./confirmationRules.ts";
-import type { OrderPage } from "./currentOrder.ts";
+import type { OrderPage } from "./orderPageEnv.ts";
 
 type OrderDetailsDialog =
   | { readonly tag: "RejectDialog" | "FulfillmentTimeDialog" | "AcceptWithTimeDialog" }

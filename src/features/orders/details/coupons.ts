@@ -13,7 +13,7 @@ import type { Promotion } from "../../../model/promotions/promotion.ts";
 import { makeDialog } from "../../../ui/dialog.ts";
 import { selectDialog } from "../../../ui/selectDialog.ts";
 import type { OrderDetailsInput } from "../orderDetailsView.ts";
-import type { OrderPage } from "./currentOrder.ts";
+import type { OrderPage } from "./orderPageEnv.ts";
 
 const indexOfCoupon = (coupon: CouponInfo, among: readonly CouponInfo[]): number =>
   among.findIndex((one) => equal(CouponInfo, one, coupon));

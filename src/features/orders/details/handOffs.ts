@@ -7,7 +7,7 @@ import { orderMapLocation, showMapDialog } from "../../../ui/mapDialog.ts";
 import { initUserBadge } from "../../../ui/userBadge.ts";
 import type { UserBadge } from "../../../ui/userBadge.ts";
 import { courierMarketDialog } from "../../delivery/courierMarketDialog.ts";
-import type { OrderPage } from "./currentOrder.ts";
+import type { OrderPage } from "./orderPageEnv.ts";
 
 /** To the telephone, and to the till. */
 export const handOffActions = ({ order, splitOrder }: OrderPage): readonly PageAction[] => [

@@ -25,8 +25,8 @@ import { formDialog } from "../../../ui/formDialog.ts";
 import { iconClose } from "../../../ui/icons.ts";
 import { pinStep } from "../../../ui/pinStep.ts";
 import { showOrderStatus } from "../orderAttributes.ts";
-import { tellElsewhere } from "./currentOrder.ts";
-import type { OrderPage } from "./currentOrder.ts";
+import { tellElsewhere } from "./orderPageEnv.ts";
+import type { OrderPage } from "./orderPageEnv.ts";
 import { canInvalidateOrder } from "./orderRules.ts";
 import { cancelledHere, printOwedCancellation } from "./owedPrinting.ts";
 

@@ -13,8 +13,8 @@ import { formDialog } from "../../../ui/formDialog.ts";
 import { iconEdit, iconMail, iconNoteAdd, iconPrint } from "../../../ui/icons.ts";
 import { printoutHtml } from "../../printing/printoutParts.ts";
 import { openDialog } from "./confirmationDialogs.ts";
-import { tellElsewhere } from "./currentOrder.ts";
-import type { OrderPage } from "./currentOrder.ts";
+import { tellElsewhere } from "./orderPageEnv.ts";
+import type { OrderPage } from "./orderPageEnv.ts";
 import { canEditInvoice, canIssueInvoice } from "./orderRules.ts";
 import type { OrderPayment } from "./paymentMethod.ts";
 

@@ -21,8 +21,8 @@ import { itemOf, orderWith } from "../../fiscal/soldOrders.fixture.ts";
 import type { PrintService } from "../../printing/printService.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { changed } from "../../delivery/deliveries.fixture.ts";
-import type { OrderPageEnv } from "./currentOrder.ts";
 import { incomingOrderDetailsPage } from "./orderPage.ts";
+import type { OrderPageEnv } from "./orderPageEnv.ts";
 
 export const noon = UTCTime("2025-03-10T12:00Z");
 export const waiting = (changes: Partial<OrderInfo> = {}): OrderInfo =>

@@ -19,8 +19,8 @@ import { defaultToolbar, pageWithToolbar } from "../../../ui/pageLayout.ts";
 import type { PageLayout } from "../../../ui/pageLayout.ts";
 import { orderDetailsView } from "../orderDetailsView.ts";
 import type { OrderDetailsInput } from "../orderDetailsView.ts";
-import type { OrderPage, OrderPageEnv } from "./currentOrder.ts";
 import { orderActions } from "./orderActions.ts";
+import type { OrderPage, OrderPageEnv } from "./orderPageEnv.ts";
 
 interface OrderContent {
   readonly body: () => void;

@@ -19,8 +19,8 @@ import { liveOrder, storedOrder } from "../../../stores/orderById.ts";
 import { makeDialog } from "../../../ui/dialog.ts";
 import { deliveryPaymentMethodDialog } from "../../delivery/paymentMethodDialog.ts";
 import { invoiceCheck, tryUpdateInvoice } from "../../invoices/editedInvoice.ts";
-import { tellElsewhere } from "./currentOrder.ts";
-import type { OrderPage } from "./currentOrder.ts";
+import { tellElsewhere } from "./orderPageEnv.ts";
+import type { OrderPage } from "./orderPageEnv.ts";
 import { canEditInvoice, isPaymentOpen, overtakenBy } from "./orderRules.ts";
 
 const Payment = record({ paymentMethod: PaymentMethod, splitPaymentInfo: optional(SplitPaymentInfo) });

@@ -10,8 +10,8 @@ import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { makeSimpleDialog } from "../../../ui/dialog.ts";
 import { formDialog } from "../../../ui/formDialog.ts";
-import { tellElsewhere } from "./currentOrder.ts";
-import type { OrderPage } from "./currentOrder.ts";
+import { tellElsewhere } from "./orderPageEnv.ts";
+import type { OrderPage } from "./orderPageEnv.ts";
 import { canChangeVatId } from "./orderRules.ts";
 
 const vatIdConverter: Converter<VatId | undefined> = {
