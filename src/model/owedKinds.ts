@@ -11,10 +11,10 @@ const owedCancellation = record({ old: OrderInfo, reason: string });
 export interface OwedCancellation extends TypeOf<typeof owedCancellation> {}
 const OwedCancellation: Schema<OwedCancellation> = owedCancellation;
 
-const owedOrderChange = record({ order: OrderInfo, mPreviousOrder: optional(OrderInfo) });
-/** An order that an integration has confirmed or changed; after a change with its version before. */
-interface OwedOrderChange extends TypeOf<typeof owedOrderChange> {}
-const OwedOrderChange: Schema<OwedOrderChange> = owedOrderChange;
+const orderChange = record({ order: OrderInfo, mPreviousOrder: optional(OrderInfo) });
+/** An order that is printed; after a change with its version before. */
+export interface OrderChange extends TypeOf<typeof orderChange> {}
+const OrderChange: Schema<OrderChange> = orderChange;
 
 /** What must happen exactly once. A row is what a device keeps of it: enough to tell what has come of it, and to go on. */
 export const owedKinds = {
@@ -23,7 +23,8 @@ export const owedKinds = {
   invoices: SentInvoice,
   /** By the printer's address. */
   openReceipts: OpenReceipt,
-  orderChanges: OwedOrderChange,
+  /** What an integration has confirmed or changed. */
+  orderChanges: OrderChange,
   /** From the accept at the till to the ticket. */
   orders: OutgoingOrder,
   receipts: OwedReceipt,

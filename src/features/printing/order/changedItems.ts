@@ -9,18 +9,13 @@ import type { CatalogueQueryArgs } from "../../../model/kitchen/selectItems.ts";
 import type { ItemInfo } from "../../../model/orders/item.ts";
 import { orderItemsDiff, orderItemsDiffUngrouped } from "../../../model/orders/itemsDiff.ts";
 import { orderLines } from "../../../model/orders/orderInfo.ts";
-import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import type { OrderChange } from "../../../model/owedKinds.ts";
 import { defaultStyle, separatorLine, wrappedTextLines } from "../../../model/printing/printCommand.ts";
 import type { PrintCommand } from "../../../model/printing/printCommand.ts";
 import type { Printables } from "../../../model/printing/printer.ts";
 import { orderItemLines, otherProductLines } from "./orderItemLines.ts";
 import type { ItemsSectionOptions } from "./orderItemLines.ts";
 
-/** An order, after a change with its version before. */
-export interface OrderChange {
-  readonly order: OrderInfo;
-  readonly mPreviousOrder: OrderInfo | undefined;
-}
 /** Prints the lines of one order as the layout's section of items wants them. */
 export type ItemsRenderer = (options: ItemsSectionOptions) => readonly PrintCommand[];
 

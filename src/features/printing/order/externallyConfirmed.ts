@@ -14,6 +14,7 @@ import type { OrderId } from "../../../model/ids.ts";
 import { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isCurrent, isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import { orderTitle } from "../../../model/orders/orderTexts.ts";
+import type { OrderChange } from "../../../model/owedKinds.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import type { OrderStore } from "../../../stores/orderStore.ts";
 import type { AllOwedWork, Owed, Parts } from "../../../stores/owedWork.ts";
@@ -24,7 +25,6 @@ import type { PrintRequestSources } from "../orderPrintRequest.ts";
 import type { OrderPrintRequest } from "../printService.ts";
 import type { PrinterStore } from "../printers/printerStore.ts";
 import { dueOnLaterDay } from "../shouldPrintOrderNow.ts";
-import type { OrderChange } from "./changedItems.ts";
 import { printOrderOnManagedPrinters } from "./printOrder.ts";
 import type { OrderPrintEnv } from "./printOrder.ts";
 

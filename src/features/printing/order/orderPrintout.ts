@@ -17,6 +17,7 @@ import type { PaymentMethod } from "../../../model/orders/payment.ts";
 import { formatPhoneNumber } from "../../../model/orders/phoneNumber.ts";
 import type { ServingArea } from "../../../model/orders/servingArea.ts";
 import type { Badge, CouponInfo } from "../../../model/orders/sideRecords.ts";
+import type { OrderChange } from "../../../model/owedKinds.ts";
 import type { Country, DineInLocation } from "../../../model/places.ts";
 import { fontSettingsOfTextStyle, styleOfTextStyle } from "../../../model/printing/orderFormat.ts";
 import type { OrderFormat, OrderFormatSection, TextStyle } from "../../../model/printing/orderFormat.ts";
@@ -32,7 +33,7 @@ import {
 import type { PrintCommand, Style } from "../../../model/printing/printCommand.ts";
 import type { Printables } from "../../../model/printing/printer.ts";
 import { bigHeading, orderItemsSection, printerItemsSection } from "./changedItems.ts";
-import type { ItemsRenderer, OrderChange } from "./changedItems.ts";
+import type { ItemsRenderer } from "./changedItems.ts";
 import { discountLines } from "./orderItemLines.ts";
 
 type Document = readonly PrintCommand[];

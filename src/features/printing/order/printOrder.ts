@@ -10,6 +10,7 @@ import type { CatalogueQueryArgs } from "../../../model/kitchen/selectItems.ts";
 import { orderItemsDiff } from "../../../model/orders/itemsDiff.ts";
 import { orderTitle } from "../../../model/orders/orderTexts.ts";
 import type { ServingArea } from "../../../model/orders/servingArea.ts";
+import type { OrderChange } from "../../../model/owedKinds.ts";
 import { defaultOrderFormat } from "../../../model/printing/orderFormat.ts";
 import type { PrinterForAccount } from "../../../model/printing/printer.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
@@ -19,7 +20,6 @@ import { loadOrderPrintout } from "../printoutParts.ts";
 import type { OrderPrintRequest } from "../printService.ts";
 import { filterPrintersForRestaurant } from "../printers/printerStore.ts";
 import { isDueSoon } from "../shouldPrintOrderNow.ts";
-import type { OrderChange } from "./changedItems.ts";
 import type { OrderPrintoutConfig } from "./orderPrintout.ts";
 
 /** What the tickets of one restaurant's orders need. */

@@ -13,6 +13,7 @@ import { newRootEvent } from "../../../fennic/event.ts";
 import type { Event } from "../../../fennic/event.ts";
 import type { PrinterId, RestaurantId } from "../../../model/ids.ts";
 import { orderTitle } from "../../../model/orders/orderTexts.ts";
+import type { OrderChange } from "../../../model/owedKinds.ts";
 import type { PrinterForAccount } from "../../../model/printing/printer.ts";
 import { hasDevelopmentFeature } from "../../../model/staff/permissions.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
@@ -28,7 +29,6 @@ import { ShownError, showPrintingFailed, showUntilRead, timeToRead } from "../di
 import type { OpenMessageBox, ShowFailure } from "../dispatch/printErrors.ts";
 import { startExternallyConfirmedOrdersPrintTask } from "../order/externallyConfirmed.ts";
 import type { ExternallyConfirmedEnv } from "../order/externallyConfirmed.ts";
-import type { OrderChange } from "../order/changedItems.ts";
 import { printOrderOnManagedPrinters, printoutConfig, withoutCancelledLines } from "../order/printOrder.ts";
 import type { OrderPrintEnv } from "../order/printOrder.ts";
 import { loadOrderPrintout } from "../printoutParts.ts";

@@ -11,9 +11,9 @@ import type { BluetoothSerial } from "../../../device/mobileDevice.ts";
 import { whenTurnsEnd } from "../../../device/windowLocks.ts";
 import { AdminUserId, IntegrationId, PrinterId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import type { OrderChange } from "../../../model/owedKinds.ts";
 import { openOwedWork } from "../../../stores/owedWork.ts";
 import type { Note, Parts } from "../../../stores/owedWork.ts";
-import type { OrderChange } from "../order/changedItems.ts";
 import {
   cleanups,
   confirmed,
