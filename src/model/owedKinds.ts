@@ -31,3 +31,5 @@ export const owedKinds = {
   /** The answers that were sent of an order, should it take several tries. */
   tickets: array(Confirmation),
 };
+/** Days after which nobody wants it any more. What was sold must be in the books also after holidays. */
+export const daysWanted = (kind: keyof typeof owedKinds): number => (kind === "orders" || kind === "receipts" ? 30 : 1);

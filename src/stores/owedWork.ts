@@ -7,7 +7,7 @@ import type { SharedTexts } from "../device/sharedTexts.ts";
 import { inWindowTurn } from "../device/windowLocks.ts";
 import { subscribeEvent } from "../fennic/event.ts";
 import type { Event } from "../fennic/event.ts";
-import { owedKinds } from "../model/owedKinds.ts";
+import { daysWanted, owedKinds } from "../model/owedKinds.ts";
 
 /** One piece of work, and when it was noted last. */
 export interface Owed<T> {
@@ -64,9 +64,7 @@ interface OwedWork<T> {
   readonly forEachLeft: (resume: (owed: Owed<T>) => void) => void;
 }
 
-const day = 24 * 3_600_000;
-/** Milliseconds after which nobody wants it any more. What was sold must be in the books also after holidays. */
-const longestOf = (kind: string): number => (kind === "orders" || kind === "receipts" ? 30 * day : day);
+type Kinds = typeof owedKinds;
 
 async function storedTexts(texts: SharedTexts): Promise<ReadonlyMap<string, string>> {
   try {
@@ -84,7 +82,7 @@ interface Kept {
   readonly now: () => UTCTime;
   readonly windowClosed?: Event<void> | undefined;
 }
-function owedWork<T>(kind: string, work: Schema<T>, kept: Kept): OwedWork<T> {
+function owedWork<T>(kind: keyof Kinds, work: Schema<T>, kept: Kept): OwedWork<T> {
   const { now, stored, texts, windowClosed } = kept;
   const schema = record({ id: string, since: UTCTime, due: optional(UTCTime), work, over: array(string) });
   const start = `${kind}:`;
@@ -134,7 +132,8 @@ function owedWork<T>(kind: string, work: Schema<T>, kept: Kept): OwedWork<T> {
   }
   const renew = async () => learnNewer(await storedTexts(texts));
   learnNewer(stored);
-  for (const { id, since, due = since } of known.values()) if (now() - due > longestOf(kind)) void keep(id, undefined);
+  const longest = daysWanted(kind) * 24 * 3_600_000;
+  for (const { id, since, due = since } of known.values()) if (now() - due > longest) void keep(id, undefined);
 
   const inTurn: OwedWork<T>["inTurn"] = (id, task, signal) => {
     const note: Note<T> = {
@@ -184,13 +183,12 @@ function owedWork<T>(kind: string, work: Schema<T>, kept: Kept): OwedWork<T> {
   };
 }
 
-type Kinds = typeof owedKinds;
 /** One of each kind. */
 export type AllOwedWork = { readonly [Kind in keyof Kinds]: OwedWork<TypeOf<Kinds[Kind]>> };
 
 export function newOwedWork(kept: Kept): AllOwedWork {
-  const open = ([kind, schema]: [string, Schema<unknown>]) => [kind, owedWork(kind, schema, kept)];
-  return Object.fromEntries(Object.entries(owedKinds).map(open)) as AllOwedWork;
+  const open = (kind: keyof Kinds) => [kind, owedWork<unknown>(kind, owedKinds[kind], kept)];
+  return Object.fromEntries((Object.keys(owedKinds) as (keyof Kinds)[]).map(open)) as AllOwedWork;
 }
 /** All that this person has left to do on this device. */
 export const openOwedWork = async (
