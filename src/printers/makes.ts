@@ -17,9 +17,6 @@ interface Make<Connection> {
   readonly load: () => Promise<Driver<Connection & PaperEnv>>;
 }
 
-/** What the backend calls the virtual cash register. */
-export const cashRegister = "Wirtualne Kasy Fiskalne";
-
 /** The makes of fiscal printers. A new one is a folder and a row. */
 export const makes = {
   POSNET: {

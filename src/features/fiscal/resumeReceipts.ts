@@ -3,7 +3,7 @@ import { delay } from "../../core/timer.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
 import type { OwedReceipt } from "../../model/fiscal/owedReceipt.ts";
-import { cashRegister } from "../../printers/makes.ts";
+import { cashRegister } from "../../model/orders/sideRecords.ts";
 import type { AllOwedWork, Note } from "../../stores/owedWork.ts";
 import { simpleMessage } from "../../ui/messageBox.ts";
 import type { Message } from "../../ui/messageBox.ts";

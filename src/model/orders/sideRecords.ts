@@ -22,6 +22,8 @@ const receiptInfo = record({
 /** The fiscal receipt of an order; `preparedOnly` while it is being printed. `total` is in hundredths. */
 export interface ReceiptInfo extends TypeOf<typeof receiptInfo> {}
 export const ReceiptInfo: Schema<ReceiptInfo> = receiptInfo;
+/** The `printerType` of the virtual cash register. */
+export const cashRegister = "Wirtualne Kasy Fiskalne";
 
 /** The backend's processing state. */
 export const OrderState = enumeration([
