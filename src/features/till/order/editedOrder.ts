@@ -2,6 +2,7 @@ import { equal, isObject, optional } from "../../../core/schema.ts";
 import { readStorageItemMaybe, removeStorageItem } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { storeOrRemove } from "../../../fennic/persistent.ts";
+import type { Ref } from "../../../fennic/ref.ts";
 import type { CartState, StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
@@ -16,6 +17,13 @@ import { wantedDraft } from "../outbox/outgoingSteps.ts";
 import { holds, isSameDraft, orderEntries } from "../outbox/sentDrafts.ts";
 import { isSameLine, lineKey } from "./dishesOffMenu.ts";
 import { draftParentOf, longestChange, readStoredDraft } from "./orderDraft.ts";
+
+/** A placed order that staff change, as it was when they began. */
+export interface EditedOrder extends OrderWithDraft {
+  readonly loadAnew: () => void;
+  /** Whether its promised time holds; staff may want another. */
+  readonly isTimeKept: Ref<boolean>;
+}
 
 // Two at one order
 

@@ -2,7 +2,7 @@ import type { Storage } from "../../../core/storage.ts";
 import type { UTCTime } from "../../../core/utcTime.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import type { Ref } from "../../../fennic/ref.ts";
-import type { OrderWithDraft, OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
+import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { Weights } from "../../../model/menu/crossSelling.ts";
 import type { MenuDocument } from "../../../model/menu/menuDocument.ts";
@@ -13,6 +13,7 @@ import type { DineInLocation } from "../../../model/places.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import type { Session } from "../../session.ts";
 import type { MenuPanelChoice } from "../menu/sections.ts";
+import type { EditedOrder } from "./editedOrder.ts";
 import type { OpenDraft } from "./orderDraft.ts";
 
 type OfSession =
@@ -34,13 +35,6 @@ type OfSession =
   | "timer"
   | "trackEvent"
   | "tz";
-
-/** A placed order that staff change, as it was when they began. */
-export interface EditedOrder extends OrderWithDraft {
-  readonly loadAnew: () => void;
-  /** Whether its promised time holds; staff may want another. */
-  readonly isTimeKept: Ref<boolean>;
-}
 
 /**
  * What the order screen is built from. A pane reads what is dynamic, copies nothing, and changes things through the functions

@@ -78,7 +78,10 @@ export function draftParentOf(draft: OrderDraft | undefined): Storage {
 
 /** So long staff go on with what they were doing to a placed order when the program was closed. */
 export const longestChange = 3_600_000;
-/** For the start of the program: what nobody goes on with holds the customer's data. */
+/**
+ * For the start of the program: what nobody goes on with holds the customer's data. It stands here, and not in editedOrder.ts,
+ * which comes with the till.
+ */
 export function dropAbandonedChange({ now, timer, userStorage }: Pick<Session, "now" | "timer" | "userStorage">): void {
   scopedTasks()(async (signal) => {
     await delay(timer, 10_000, signal); // a wrong clock has been put right by then
