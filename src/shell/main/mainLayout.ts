@@ -15,7 +15,7 @@ import { appToolbar } from "../../ui/toolbar.ts";
 import type { Route, RouteName } from "../routes/route.ts";
 import { canAccessRoute, initialRoute } from "../routes/routeRules.ts";
 import { loadAllScreens, loadedScreen, loadScreen } from "../screens/screens.ts";
-import { deliveryMapPlace, isDeliveryMapAvailable } from "./deliveryMap.ts";
+import { deliveryMapPlace, isDeliveryMapAvailable } from "./deliveryMapPlace.ts";
 import { keepFocus } from "./keepFocus.ts";
 import type { Main } from "./main.ts";
 

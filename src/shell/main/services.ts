@@ -61,7 +61,7 @@ import { ignoreLoginLinks } from "../start/loginCode.ts";
 import type { MainModeEnv } from "./main.ts";
 import { loadScreen } from "../screens/screens.ts";
 import { makeGlobalInfo } from "./makeGlobalInfo.ts";
-import { noteOrderStages } from "./orderStages.ts";
+import { noteOrderStages } from "./noteOrderStages.ts";
 import { handlePushMessage, uploadLogs } from "./pushMessages.ts";
 import { staffCrashTags } from "./staffInfo.ts";
 

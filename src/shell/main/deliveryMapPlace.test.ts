@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { MapHighlight } from "../../features/delivery/map/mapHighlight.ts";
 import { everyRoute } from "../routes/everyRoute.fixture.ts";
 import type { Route } from "../routes/route.ts";
-import { mapHighlightOf } from "./deliveryMap.ts";
+import { mapHighlightOf } from "./deliveryMapPlace.ts";
 
 test("the map lights up what the page beside it is about, and else everything", () => {
   const routes: { readonly [address: string]: Route } = {

@@ -5,7 +5,7 @@ import { subscribeEvent } from "../../fennic/event.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import { testOrder } from "../../stores/scriptedLiveData.fixture.ts";
-import { newIncomingOrdersEvent } from "./orderStages.ts";
+import { newIncomingOrdersEvent } from "./noteOrderStages.ts";
 
 test("new are the orders that are younger than all that waited before", () => {
   const order = (orderedAt?: number) => testOrder(1, { orderedAt: orderedAt as UTCTime | undefined });
