@@ -18,7 +18,7 @@ import {
   printNonFiscalOnFiscalPrinter,
   printOnBluetoothPrinter,
 } from "./printDocument.ts";
-import type { DispatchEnv, PrintJob } from "./printDocument.ts";
+import type { DispatchEnv, PrintJob, PrintProgress } from "./printDocument.ts";
 import { reportPrintInternalError, showPrintingFailed, timeToRead } from "./printErrors.ts";
 import type { OpenMessageBox, ShowFailure } from "./printErrors.ts";
 
@@ -76,7 +76,7 @@ export function afterFailure({ canWait, isOff, isTold, isUrgent }: Failure) {
 export async function printPart(
   { isUrgent = false, parts }: Pick<PrintQueueEnv, "isUrgent" | "parts">,
   part: string,
-  print: (told: Pick<PrintJob, "onSending" | "onSent">) => Promise<void>,
+  print: (progress: PrintProgress) => Promise<void>,
   signal: AbortSignal,
 ): Promise<void> {
   const note = async (isOver: boolean): Promise<void> => parts?.note(part, isOver);
@@ -155,8 +155,8 @@ async function printItem(env: ManagedPrintEnv, item: ManagedPrintItem, signal: A
   const { id, name, info } = printer;
   const { document, title } = item.titledDocument;
   try {
-    const print = async (told: Pick<PrintJob, "onSending" | "onSent">): Promise<void> => {
-      await printOnManagedPrinter(env, { info, document, copies: item.copies, ...told }, signal);
+    const print = async (progress: PrintProgress): Promise<void> => {
+      await printOnManagedPrinter(env, { info, document, copies: item.copies, ...progress }, signal);
       debugLog(`[Print.Printer] Printer ${id} (${name}) printed successfully`);
     };
     await printPart(env, `${id}`, print, signal);

@@ -25,13 +25,16 @@ export interface DispatchEnv {
   readonly trackEvent: TrackEvent;
 }
 
-export interface PrintJob {
-  readonly document: readonly PrintCommand[];
-  readonly copies: number;
+/** Called on the way to a printer. */
+export interface PrintProgress {
   /** Waited for before a printer gets anything: from here on it may come out. */
   readonly onSending?: () => Promise<void> | undefined;
   /** A receipt printer has been given everything. Printing can still fail, but goes on by itself from here. */
   readonly onSent?: () => void;
+}
+export interface PrintJob extends PrintProgress {
+  readonly document: readonly PrintCommand[];
+  readonly copies: number;
 }
 interface EscPosPrintJob extends PrintJob {
   readonly encoding: EscPosEncoding;

@@ -25,6 +25,7 @@ import { printTicketWithLegacySettings, printWithLegacySettings } from "../dispa
 import type { LegacyPrintEnv } from "../dispatch/legacyPrinting.ts";
 import { printOnManagedPrinter, printOnManagedPrinters, printPart } from "../dispatch/managedPrinters.ts";
 import type { ManagedPrintEnv } from "../dispatch/managedPrinters.ts";
+import type { PrintProgress } from "../dispatch/printDocument.ts";
 import { ShownError, showPrintingFailed, showUntilRead, timeToRead } from "../dispatch/printErrors.ts";
 import type { OpenMessageBox, ShowFailure } from "../dispatch/printErrors.ts";
 import { startExternallyConfirmedOrdersPrintTask } from "../order/externallyConfirmed.ts";
@@ -124,8 +125,8 @@ function legacyPrinting({ env, staffInfo, orderEnv }: Shared): Printing {
       const change = withoutCancelledLines({ order, mPreviousOrder: order.invalidation && order });
       const document = orderPrintoutDocument(printoutConfig(orderEnv(request)), change);
       const owed = { isUrgent: isDueSoon(backendClock.now(), order), parts: request.parts };
-      const print: Parameters<typeof printPart>[2] = (told) =>
-        printTicketWithLegacySettings(env, { document, ...told }, signal);
+      const print = (progress: PrintProgress): Promise<void> =>
+        printTicketWithLegacySettings(env, { document, ...progress }, signal);
       await printPart(owed, ownPrinter, print, signal);
     },
     async printOrderChange() {},
