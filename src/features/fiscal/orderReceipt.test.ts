@@ -74,7 +74,7 @@ test("below the receipt stand the order's number and the tip, which is no part o
   expect(footerExtra).toEqual({ orderNumber: "Korvane 1234567", info: ["Tip Ola PLN 5,00"] });
   expect([Money.show(total), vatId, showLine(lines[1]!)]).toEqual([
     "103.00",
-    "6762499999",
+    "6762499998",
     "Dostawa.E 1 x 3.00 = 3.00",
   ]);
   expect(receiptOf(orderWith({ items, total: 100 })).footerExtra.info).toEqual([]);
@@ -83,9 +83,9 @@ test("below the receipt stand the order's number and the tip, which is no part o
 });
 
 test.each([
-  ["676-249-99-99", "6762499999"],
-  ["676 249 99 99 ", "6762499999"],
-  ["PL 676-249-99-99", "6762499999"],
+  ["676-249-99-98", "6762499998"],
+  ["676 249 99 98 ", "6762499998"],
+  ["PL 676-249-99-98", "6762499998"],
   ["DE676249999", "DE676249999"],
   ["", undefined],
 ])("the VAT id %j is printed as %s", (vatId, printed) => {

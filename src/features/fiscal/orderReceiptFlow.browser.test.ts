@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { nowUTCTime } from "../../core/utcTime.ts";
 import { newRef } from "../../fennic/ref.ts";
 import type { FiscalConnection } from "../../model/fiscal/fiscalConnection.ts";
+import { VatId } from "../../model/ids.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { ReceiptInfo } from "../../model/orders/sideRecords.ts";
 import { build, dialogOpened, enter, noDialog, pressId, texts } from "../../ui/testPage.fixture.ts";
@@ -69,6 +70,20 @@ test("after an attempt that may have failed, staff hear of it; without a receipt
   await dialogOpened();
   press("accept");
   expect(printReceipt.mock.calls[0]![0]).toMatchObject({ reprint: true, openCashDrawer: true });
+});
+
+test("staff read that a VAT id is wrong before it is printed, and go back to correct it", async () => {
+  const { ask, andThen, order, printReceipt } = open(posnet, { vatId: VatId("123-456-32-17") });
+  ask();
+  expect((await dialogOpened()).innerText).toMatch(
+    /^Print receipt\?\s+1234563217: Invalid VAT ID format\s+Cancel\s+OK$/,
+  );
+  press("cancel");
+  await noDialog();
+  expect([andThen.mock.calls.length, printReceipt.mock.calls.length]).toEqual([0, 0]);
+  order.modify((now) => ({ ...now, vatId: VatId("PL 123-456-32-18") }));
+  ask();
+  expect((await dialogOpened()).innerText).toMatch(/^Print receipt\?\s+Cancel\s+OK$/);
 });
 
 test("an order that can't be sold isn't finished either", () => {

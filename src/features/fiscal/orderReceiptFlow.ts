@@ -15,6 +15,7 @@ import { chainValidations, requireNonEmptyText, validateEmail, validatePhone } f
 import { validDyn } from "../../form/value.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText } from "../../i18n/texts.ts";
+import { buyerVatId, vatIdProblem } from "../../model/invoices/vatIdRules.ts";
 import { toOrderCompoundId } from "../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
 import type { ReceiptType } from "../../model/orders/sideRecords.ts";
@@ -45,8 +46,15 @@ interface Asked {
   readonly receipt: PrintableReceipt;
   readonly andThen: () => void;
 }
-const retryInfo = ({ receipt }: Asked): string | undefined =>
-  receipt.reprint ? translateText("printReceipt.retryInfo") : undefined;
+/** A wrong VAT id stays on the receipt, and keeps the order from an invoice. Once the receipt is announced, it can't be corrected. */
+function vatIdError({ order, receipt }: Asked): string | undefined {
+  const vatId = buyerVatId(order.vatId);
+  const problem = vatId && !receipt.reprint ? vatIdProblem(vatId) : undefined;
+  return problem && `${vatId}: ${translateText(problem)}`;
+}
+/** What staff must read before the receipt is printed. */
+const noticeOf = (asked: Asked): string | undefined =>
+  asked.receipt.reprint ? translateText("printReceipt.retryInfo") : vatIdError(asked);
 
 /** Goes on with the receipt, unless the order costs something else by now: staff have taken the sum that they were asked about. */
 function print({ fiscal, order, showMessage }: OrderReceiptEnv, asked: Asked, receipt: PrintableReceipt): void {
@@ -63,11 +71,11 @@ function confirmReceipt(env: OrderReceiptEnv): (asked: Asked) => void {
   return (asked) =>
     ask({
       header: translateText("printReceipt.confirm"),
-      content: retryInfo(asked),
+      content: noticeOf(asked),
       accept: translateText(asked.receipt.reprint ? "printReceipt.retryPrint" : "generic.ok"),
       testId: "IncomingOrderDetails",
       yes: () => print(env, asked, asked.receipt),
-      no: asked.andThen,
+      no: vatIdError(asked) ? () => {} : asked.andThen, // staff correct it before they finish the order
     });
 }
 
@@ -140,7 +148,7 @@ function chooseDelivery(env: OrderReceiptEnv, asked: Asked, close: () => void): 
     confirmProps: [dataFieldId("IncomingOrderDetails.accept")], // as where there is nothing to choose
   };
   formDialog(dialog, () => {
-    const notice = retryInfo(asked);
+    const notice = noticeOf(asked);
     if (notice !== undefined) alertBox("warning", notice);
     mdcRadioGroupField({
       field: fieldWithId("radios-delivery-method", selectLike(form.method, Method)),

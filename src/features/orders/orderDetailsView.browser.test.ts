@@ -92,7 +92,7 @@ test("a whole order shows all that is known of it", () => {
     Restaurant: "Pizza Place",
     Origin: "Portal, 77",
     Customer: "Jan 600 100 200",
-    "Vat ID": "6762499999",
+    "Vat ID": "6762499998",
     "Zone name": "Centre 2.7 km",
     "Delivery address": "Długa 12/5, Kraków",
     "Customer completed orders": "7",
@@ -205,7 +205,7 @@ test("each part of a product has its heading and choices, a single part none", (
 });
 
 test("a VAT id can be changed until there is a receipt, in the till for an order of the till", () => {
-  const vatId = VatId("6762499999");
+  const vatId = VatId("6762499998");
   const receipt = whole.receiptInfo;
   const cases: readonly Partial<OrderInfo>[] = [
     { vatId },

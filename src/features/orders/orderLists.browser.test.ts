@@ -233,21 +233,21 @@ test("a search begins with the tenth digit and shows what was found, or why noth
   enter("676249999");
   enter("676-249-99");
   expect(enterSearchMode).not.toHaveBeenCalled();
-  enter("6762499999");
-  expect(enterSearchMode.mock.calls).toEqual([["6762499999"]]);
+  enter("6762499998");
+  expect(enterSearchMode.mock.calls).toEqual([["6762499998"]]);
   expect(searchOrdersByVatId).not.toHaveBeenCalled();
   document.body.replaceChildren();
 
-  search("6762499999");
+  search("6762499998");
   expect(texts("h2")).toEqual(["No orders"]);
   await expect.poll(rightSides).toEqual([expect.stringMatching(/^05\.03\.2024 11:15/)]);
-  expect(searchOrdersByVatId.mock.calls[0]![0]).toEqual({ vatId: "6762499999" });
+  expect(searchOrdersByVatId.mock.calls[0]![0]).toEqual({ vatId: "6762499998" });
   expect(enterSearchMode).toHaveBeenCalledTimes(1);
   enter("676249999");
   expect(rows()).toEqual([]);
   document.body.replaceChildren();
 
-  search("6762499999");
+  search("6762499998");
   await expect.poll(() => texts("h2")).toEqual(["NetworkError: refused"]);
 });
 

@@ -147,6 +147,6 @@ export const wholeOrder: JsonObject = {
   userId: 99,
   userNote: "ring twice",
   uuid: "0b9ee4e5-31b2-4f4e-9a55-3f1e6f5f1c0a",
-  vatId: "6762499999",
+  vatId: "6762499998",
   waiterName: "Ola",
 };

@@ -96,7 +96,7 @@ test("a receipt is issued, printed on the terminal's own printer, and named by n
   expect(results).toEqual([{ number: "1", url: expect.stringContaining("/simulator/paper#fiscalRegister-1-") }]);
   expect(issued).toHaveBeenCalledOnce();
   expect(world.paper.fiscalRegister).toMatchObject([
-    { tag: "Receipt", receiptNumber: "1", total: 1000, vatId: "6762499999", footer: ["Korvane 1234567"] },
+    { tag: "Receipt", receiptNumber: "1", total: 1000, vatId: "6762499998", footer: ["Korvane 1234567"] },
   ]);
   expect(world.paper.kitchen).toMatchObject([
     { text: expect.stringMatching(/Żurek\.B\n {2}1 x 10\.00 {28,}10\.00 B\n/) },
@@ -195,7 +195,7 @@ test("the log tells of the buyer once, when a receipt is sent, and never holds a
     await register.setFaults(faults);
     await run(email);
     const lines = log.mock.calls.map((values) => values.join(" "));
-    expect(lines.filter((line) => /6762499999|jan@example/.test(line))).toEqual([
+    expect(lines.filter((line) => /6762499998|jan@example/.test(line))).toEqual([
       expect.stringMatching(/^\[wkf\] Sending json to server: \{.*\} - url: http:\/\/127\.0\.0\.1:\d+\/print$/),
     ]);
     expect(lines.join("\n")).not.toMatch(/opPayload|[A-Za-z\d+/]{60}/);
