@@ -55,8 +55,18 @@ test.each<readonly [string, Partial<OrderInfo> | undefined, Partial<OrderInfo>]>
   const known = order({ updatedAt: noon(0), paymentMethod: "Card" });
   const getOrderDetails: Backend["getOrderDetails"] = async () =>
     stored ? { ok: true, value: { order: { ...known, userBadge: "Hash", ...stored } } } : { ok: false, error: "down" };
-  const found = await latestOrder({ backend: { getOrderDetails } }, known, new AbortController().signal);
+  const found = await latestOrder({ backend: { getOrderDetails } }, () => known, new AbortController().signal);
   expect(found).toMatchObject(latest);
+});
+
+test("the latest order is what the live data have brought while the backend couldn't be asked", async () => {
+  let known = order();
+  async function getOrderDetails() {
+    known = order({ updatedAt: noon(1) });
+    return { ok: false, error: "down" } as const;
+  }
+  const found = await latestOrder({ backend: { getOrderDetails } }, () => known, new AbortController().signal);
+  expect(found.updatedAt).toBe(noon(1));
 });
 
 test("what was changed here stays until the live data tell something new of this order", () => {

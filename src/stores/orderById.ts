@@ -42,11 +42,14 @@ export function newerOrder(known: OrderInfo, stored: OrderInfo | undefined): Ord
   return stored.updatedAt > known.updatedAt ? stored : { ...stored, paymentMethod, splitPaymentInfo };
 }
 
-/** The order as it is now, as well as can be told: staff don't wait for long for the look, nor does one that fails stop them. */
-export async function latestOrder(env: OrderBackend, known: OrderInfo, signal: AbortSignal): Promise<OrderInfo> {
-  const look = (inTime: AbortSignal) => storedOrder(env, toOrderCompoundId(known), inTime);
+/**
+ * The order as it is now, as well as can be told: staff don't wait for long for the look, nor does one that fails stop them.
+ * Meanwhile the live data may bring something newer.
+ */
+export async function latestOrder(env: OrderBackend, known: () => OrderInfo, signal: AbortSignal): Promise<OrderInfo> {
+  const look = (inTime: AbortSignal) => storedOrder(env, toOrderCompoundId(known()), inTime);
   const stored = await withTimeout(hostTimer, 3000, look, signal);
-  return newerOrder(known, stored?.ok ? stored.value : undefined);
+  return newerOrder(known(), stored?.ok ? stored.value : undefined);
 }
 
 interface FollowedOrder {

@@ -49,7 +49,7 @@ export async function tryUpdateInvoice(
 ): Promise<void> {
   const { backend, deliveryVatRate, openMessageBox, owedWork, showMessage } = env;
   async function update(_: unknown, running: AbortSignal) {
-    const now = await latestOrder(env, order, running); // a colleague may have changed it since
+    const now = await latestOrder(env, () => order, running); // a colleague may have changed it since
     const issued = await backend.getInvoiceCompanyData({ orderId: order.id }, running);
     const invoice = issued.ok ? issued.value.invoiceData : undefined;
     const request = invoice && changedInvoice(deliveryVatRate, invoice, now);

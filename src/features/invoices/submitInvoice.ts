@@ -6,6 +6,7 @@ import { withTimeout } from "../../core/timer.ts";
 import { newCall } from "../../fennic/call.ts";
 import type { Call } from "../../fennic/call.ts";
 import { constDyn } from "../../fennic/dynamic.ts";
+import type { Dynamic } from "../../fennic/dynamic.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
 import type { CompanyData, InvoiceServiceType } from "../../model/invoices/invoice.ts";
@@ -85,13 +86,15 @@ export function invoiceObstacle(
   return order.total === total ? undefined : "views.incomingOrderDetails.paymentChanged";
 }
 
-/** A colleague may have been faster, and the live data may not know yet. It stays `known` where the look tells nothing. */
+/** A colleague may have been faster, and the live data may not know yet. Where the look tells nothing, it is their very order. */
 async function orderNow(
   env: SubmitInvoiceEnv,
-  known: OrderInfo | undefined,
+  live: Dynamic<OrderInfo | undefined>,
   signal: AbortSignal,
 ): Promise<Result<OrderInfo, string>> {
-  return known ? { ok: true, value: await latestOrder(env, known, signal) } : storedOrder(env, env, signal);
+  const known = live.read();
+  if (!known) return storedOrder(env, env, signal);
+  return { ok: true, value: await latestOrder(env, () => live.read() ?? known, signal) };
 }
 
 /** Sends it, and looks what has come of it if it has been noted. */
@@ -130,8 +133,8 @@ async function sendInvoice(
   const tried = attempt.read()?.request;
   const before = await settleInvoice(env, attempt, signal);
   if (!before.ok) return issueFailed(before.error);
-  const known = liveOrder(env, env.orderId).read();
-  const now = await orderNow(env, known, signal);
+  const live = liveOrder(env, env.orderId);
+  const now = await orderNow(env, live, signal);
   if (!now.ok) return issueFailed(now.error);
   const { value: order } = now;
   const request = invoiceRequest(env, order, entry);
@@ -146,7 +149,7 @@ async function sendInvoice(
   const isNew = !order.invoiceInfo;
   const sent = { document: undefined, hasFailed: false, isNew, request, restaurantId };
   // An invoice that is found later counts as this one only if a look has shown none before: else it may be a colleague's.
-  if (!isNew || order !== known) await attempt.write(sent);
+  if (!isNew || order !== live.read()) await attempt.write(sent);
   return send(env, sent, attempt, signal);
 }
 

@@ -59,7 +59,7 @@ async function invalidateOrder(
   signal: AbortSignal,
 ): Promise<Result<OrderInfo, InvalidationOutcome>> {
   const { backend, order, orderStore, owedWork, reload } = page;
-  const old = await latestOrder(page, order.read(), signal); // a colleague may just have added what the kitchen must hear of, too
+  const old = await latestOrder(page, () => order.read(), signal); // a colleague may just have added what the kitchen must hear of, too
   if (isInvalidated(old)) order.write(old); // the live data don't know yet
   if (isInvalidated(order.read())) return { ok: false, error: "InvalidationNotApplied" };
   const { id: orderId, restaurantId } = old;
