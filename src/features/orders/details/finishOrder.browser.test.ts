@@ -173,6 +173,18 @@ test("a payment that a colleague has settled meanwhile stays", async () => {
   expect(page.changeOrderPaymentMethod).not.toHaveBeenCalled();
 });
 
+test("whoever settles a payment while a colleague settles it otherwise is asked to check it", async () => {
+  const { changeOrderPaymentMethod, showMessage, update } = openPage(sold({ paymentMethod: "Offline" }));
+  changeOrderPaymentMethod.mockImplementation(async () => {
+    update(sold({ paymentMethod: "Cash" }));
+    return paymentTaken;
+  });
+  press(button("OrderDetails.changePaymentMethod"));
+  await choose("Card");
+  await expect.poll(() => showMessage.mock.calls).toEqual([["Somebody has changed this order. Check the payment."]]);
+  expect(shownPayment()).toBe("Cash payment");
+});
+
 test("a payment is confirmed for the sum that is due by then", async () => {
   const { changeOrderPaymentMethod, orderArchived, update } = openPage(sold({ paymentMethod: "Offline" }));
   changeOrderPaymentMethod.mockResolvedValue(paymentTaken);

@@ -54,7 +54,7 @@ const shownPayment = (page: OrderPage, chosen: Payment, since: UTCTime): Dynamic
 
 /** Has the backend change how the order is paid; says whether there was anything to change. What it refuses must be on no receipt. */
 async function changePayment(page: OrderPage, chosen: Payment, signal: AbortSignal): Promise<Result<boolean, string>> {
-  const { backend, deliveryStore, order, reload } = page;
+  const { backend, deliveryStore, order, reload, showMessage } = page;
   const begun = order.read();
   if (equal(Payment, begun, chosen)) return { ok: true, value: false };
   /** Unless the order shows something newer. */
@@ -78,6 +78,8 @@ async function changePayment(page: OrderPage, chosen: Payment, signal: AbortSign
     return { ok: false, error };
   }
   replace(begun, chosen); // live data may have come in between
+  const isSettledElsewhere = order.read().paymentMethod !== chosen.paymentMethod;
+  if (isSettledElsewhere) showMessage(translateText("views.incomingOrderDetails.paymentChanged"));
   reload();
   return { ok: true, value: true };
 }
