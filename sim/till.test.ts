@@ -89,6 +89,9 @@ test("an order is placed, changed and split, and keeps its draft", async () => {
   expect(linesOf(changed)).toEqual(["2 Tiramisu", "1 Piwo pszeniczne 0,5 l"]);
   expect(changed.deletedItems?.map(({ name }) => name)).toEqual(["Kawa"]);
 
+  const [cakes, ...others] = changed.items;
+  const served = cakes!.map((line) => ({ ...line, itemLifecycle: "ReadyToBeServed" }) as const);
+  world.orders.update(order.id, () => ({ items: [served, ...others] }));
   const source = { draft: null, items: [itemOf(dishes.tiramisu)] };
   const other = { draft: { userNote: '"2"' }, items: [itemOf(dishes.tiramisu), itemOf(drinks.beer)] };
   const split = { destination: [other], orderId: order.id, restaurantId: order.restaurantId, source } as const;
@@ -98,6 +101,8 @@ test("an order is placed, changed and split, and keeps its draft", async () => {
     ["1 Tiramisu"],
     ["1 Tiramisu", "1 Piwo pszeniczne 0,5 l"],
   ]);
+  const states = ids.flatMap((id) => orderLines(world.orders.get(id)!).map(({ itemLifecycle }) => itemLifecycle));
+  expect(states).toEqual(["ReadyToBeServed", "ReadyToBeServed", undefined]);
   expect(world.orderDrafts.get(ids[1]!)).toEqual(other.draft);
 });
 

@@ -240,7 +240,10 @@ function changedItems(before: OrderInfo, items: OrderInfo["items"]): Pick<OrderI
       const at = left.findIndex((old) => old.quantity === line.quantity && isSameDish(old, line));
       const [old] = at < 0 ? [] : left.splice(at, 1);
       const { groupIndex, itemIndex } = line.itemInfoId!;
-      const { itemInfoId, itemLifecycle } = old ?? { itemInfoId: { groupIndex: firstNew + groupIndex, itemIndex } };
+      const { itemInfoId, itemLifecycle } = old ?? {
+        itemInfoId: { groupIndex: firstNew + groupIndex, itemIndex },
+        itemLifecycle: line.itemLifecycle,
+      };
       return { ...line, itemInfoId, itemLifecycle };
     }),
   );
@@ -271,9 +274,12 @@ function place(caller: Caller, request: PlacePhoneOrderRequest): CheckoutResult<
   });
 }
 
-/** The order with these lines alone. */
+/** The order with these lines alone. What the kitchen has made is made. */
 function splitOff(at: Circumstances, order: OrderInfo, { items }: OrderSplit): Checked["fields"] {
-  const lines = items.map((item) => linesOf(at.menu, envOf(at, order), item).lines);
+  const stateOf = (line: ItemInfo) => orderLines(order).find((old) => isSameDish(old, line))?.itemLifecycle;
+  const lines = items.map((item) =>
+    linesOf(at.menu, envOf(at, order), item).lines.map((line) => ({ ...line, itemLifecycle: stateOf(line) })),
+  );
   return { ...order, discounts: [], items: numbered(lines), total: sumOf(lines.flat()) };
 }
 
