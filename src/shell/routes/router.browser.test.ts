@@ -99,6 +99,19 @@ test("from what a screen has led to, back leads to where that screen was opened"
   expect(shown(router).route).toEqual(initial);
 });
 
+test("a screen that leads on to where it was opened leaves no second entry for that", async () => {
+  open("");
+  const router = start();
+  router.navigateForward(details);
+  await typeHash("Kitchen"); // a link does the same
+  router.navigateOnFrom(details);
+  await popped();
+  expect(shown(router).route).toEqual(details);
+  router.back();
+  await popped();
+  expect(shown(router).route).toEqual(initial);
+});
+
 test("typed addresses: one without a screen becomes the initial one, one that was encoded once more is understood", async () => {
   open("");
   const router = start();

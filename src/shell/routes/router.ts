@@ -74,6 +74,8 @@ export function makeRouter<R extends {}>({ schema, toURL, fromURL }: RouteCodec<
   const current = newRef({ route: initialRoute, isLateralNavigation: false });
   const parent = newRef(initialRoute);
   const parentHash = newParentHash();
+  /** What the entry below the present one shows, if that is known. */
+  let below: R | undefined;
   const isInitial = (route: R): boolean => equal(schema, route, initialRoute);
 
   function takeParent(): void {
@@ -83,6 +85,7 @@ export function makeRouter<R extends {}>({ schema, toURL, fromURL }: RouteCodec<
 
   function push(route: R, isLateralNavigation: boolean): void {
     const entry = { route, isLateralNavigation };
+    below = current.read().route;
     parentHash.write();
     window.history.pushState({ isLateralNavigation }, "", `#${toURL(route)}`);
     console.log(`ROUTER: goto: ${routeEntry.show(entry)}`);
@@ -115,6 +118,7 @@ export function makeRouter<R extends {}>({ schema, toURL, fromURL }: RouteCodec<
       return push(route, false);
     }
     const isLateralNavigation = decodedState?.isLateralNavigation ?? lateralByDefault;
+    below = decodedState === undefined && !isStart ? current.read().route : undefined; // a link adds an entry
     if (decodedState === undefined) replaceEntry(route, isLateralNavigation);
     current.write({ route, isLateralNavigation });
   }
@@ -133,7 +137,10 @@ export function makeRouter<R extends {}>({ schema, toURL, fromURL }: RouteCodec<
     navigateForward,
     navigateReplace,
     navigateLateral,
-    navigateOnFrom: (route) => replace(route, false),
+    navigateOnFrom(route) {
+      if (below !== undefined && equal(schema, route, below)) window.history.back();
+      else replace(route, false);
+    },
     navigate: (kind, route) => byKind[kind](route),
     back: () => window.history.back(),
     currentRoute: current.dynamic.map(({ route }) => route),
