@@ -274,6 +274,9 @@ test("what staff are adding to an order outlives a change of their rights, and g
     answer();
     await byId(page, "Navigation.MyTrips").waitFor({ state: "attached" });
     await expect.poll(() => dishes(page)).toEqual(changed);
+    await page.getByRole("button", { name: "Back" }).click();
+    await byId(page, "ClearOrderConfirmation.close").click();
+    await expect.poll(() => dishes(page)).toEqual(changed);
 
     await go(page, "CurrentOrders");
     await page.locator(".order-row").first().waitFor();

@@ -33,6 +33,12 @@ const cartOf = (draft: OrderDraft = null): CartState | undefined => readDraftIte
 const quantityIn = (lines: Lines, line: StoredCartItem): number =>
   lines.find((one) => isSameLine(one, line))?.quantity ?? 0;
 
+/** Whether staff have put dishes in, or taken some out. */
+export function hasOtherDishes(own: OrderDraft, before: OrderDraft | undefined): boolean {
+  const [now, were] = [own, before].map((draft) => cartOf(draft)?.items ?? []) as [Lines, Lines];
+  return [...now, ...were].some((line) => quantityIn(now, line) !== quantityIn(were, line));
+}
+
 /** The own cart with what has come into the stored one since, and without what has gone from it. */
 export function mergedLines(before: Lines, now: Lines, own: Lines): Lines {
   const gone = before.filter((line) => quantityIn(now, line) === 0);

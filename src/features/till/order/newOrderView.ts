@@ -14,6 +14,7 @@ import type { MenuSection } from "../../../model/menu/section.ts";
 import { menuOrderOriginOf } from "../../../model/orders/menuClasses.ts";
 import { timeOrDateTimeText } from "../../../model/orders/orderTexts.ts";
 import { contentWrapper } from "../../../ui/elements.ts";
+import type { GlobalInfo } from "../../../ui/globalInfo.ts";
 import { coordinatesText, showMapDialog } from "../../../ui/mapDialog.ts";
 import { CartLineId } from "../../cart/cart.ts";
 import type { OrderedItem } from "../../cart/cart.ts";
@@ -27,6 +28,7 @@ import { deliveryAddressKey, diagnosticsForKey } from "../diagnostics.ts";
 import { itemCreatorScreen } from "../itemCreator/itemCreatorScreen.ts";
 import type { MenuPanelChoice } from "../menu/sections.ts";
 import { tilesMenu } from "../menu/tilesMenu.ts";
+import { hasOtherDishes } from "./editedOrder.ts";
 import { unavailableLines } from "./fulfillmentMethod.ts";
 import { newOrderMainLayout } from "./mainLayout.ts";
 import { clearOrderConfirmationDialog, unavailableItemsDialog } from "./newOrderDialogs.ts";
@@ -252,6 +254,14 @@ function shownWhile(isShown: Dynamic<boolean>, page: HTMLElement): void {
   }, uniqDyn(isShown));
 }
 
+/** An unfinished order is there again when staff come back to it; what they have changed of a placed one goes with them. */
+function askBeforeLeaving({ draft, edited, globalInfo, outgoing }: NewOrderEnv): GlobalInfo {
+  const ask = clearOrderConfirmationDialog(true, globalInfo.goBack);
+  const isLost = (): boolean =>
+    edited !== undefined && outgoing.read() === undefined && hasOtherDishes(draft.read(), edited.draft);
+  return { ...globalInfo, goBack: () => (isLost() ? ask : globalInfo.goBack)() };
+}
+
 /** The till: an order that is being taken, or changed. */
 export function newOrderScreen(env: NewOrderEnv): void {
   const state = newOrderState(env);
@@ -271,8 +281,9 @@ export function newOrderScreen(env: NewOrderEnv): void {
   );
   subscribeEvent(() => goBack(state), env.backButtonClicked);
 
+  const globalInfo = askBeforeLeaving(env);
   const [page] = elWithNode("div", [withClass("content-wrapper")], () =>
-    newOrderMainLayout({ env, state, submission, resetOrder, panes }),
+    newOrderMainLayout({ env: { ...env, globalInfo }, state, submission, resetOrder, panes }),
   );
   shownWhile(isMain, page);
   dynWidgetWith(route.dynamic, (shown) => {
