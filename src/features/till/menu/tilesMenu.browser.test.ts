@@ -157,6 +157,17 @@ test("on a phone the way back leads to where the section stood", async () => {
   await expect.poll(() => pane().scrollTop).toBe(90);
 });
 
+test("a banner that comes or goes above moves no dish", async () => {
+  open();
+  const places: number[] = [];
+  for (const bannerHeight of [0, 100, 0]) {
+    find(".tilesmenu").style.cssText = `position: fixed; inset: ${bannerHeight}px 0 200px; height: auto`;
+    await drawn();
+    places.push(tile(pizzas.tonno).getBoundingClientRect().top);
+  }
+  expect(new Set(places).size).toBe(1);
+});
+
 test("a section that closes meanwhile stays until the menu is built again", () => {
   const { isTablet, selectedSection, time } = open();
   expect(sectionNames()).toContain("Lunch 32 cm");

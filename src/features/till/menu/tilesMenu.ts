@@ -1,4 +1,5 @@
 import "../till.css";
+import { onCleanup } from "../../../core/environment.ts";
 import { noMoney } from "../../../core/money.ts";
 import { equal, optional } from "../../../core/schema.ts";
 import { el, text } from "../../../fennic/dom/builder.ts";
@@ -135,6 +136,19 @@ function paneProps(isOnLeft: Dynamic<boolean>, besideClass: string, stackedClass
   ];
 }
 
+/** Banners come and go above it. As far as it can scroll, that moves no dish away from under a finger. */
+const staysUnderFinger: Prop = (pane) => {
+  let top: number | undefined;
+  const observer = new ResizeObserver(() => {
+    if (!pane.isConnected) return; // the whole page is put aside
+    const now = pane.getBoundingClientRect().top;
+    if (top !== undefined) pane.scrollTop += now - top;
+    top = now;
+  });
+  observer.observe(pane);
+  onCleanup(() => observer.disconnect());
+};
+
 /** The menu as tiles: sections, and the dishes of the chosen one beside them, below them or in their place. */
 export function tilesMenu(env: TilesMenuEnv): void {
   const { isTablet, selectedSection, tileLayout } = env;
@@ -165,7 +179,7 @@ export function tilesMenu(env: TilesMenuEnv): void {
     dynWidgetWithUniq(sameChoice, selectedSection.dynamic, (choice) => {
       if (!choice) return;
       const props = paneProps(isOnLeft, "tilesmenu__right", "tilesmenu__bottom");
-      plainDiv([withClass("tilesmenu__products"), ...props], () => productPanel(env, choice));
+      plainDiv([withClass("tilesmenu__products"), ...props, staysUnderFinger], () => productPanel(env, choice));
     });
   });
 }
