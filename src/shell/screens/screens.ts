@@ -87,7 +87,7 @@ export async function loadScreen({ tag }: Pick<Route, "tag">): Promise<Screen> {
  * tried when needed.
  */
 export async function loadAllScreens(): Promise<void> {
-  const parts = [loadCrashReports, loadAllTexts, loadPrintoutParts, loadFiscalParts];
-  const loads = new Set<() => Promise<unknown>>([...parts, ...Object.values(groups)]);
+  const parts = [loadPrintoutParts, loadFiscalParts, loadAllTexts]; // staff need the screens first, other languages last
+  const loads = new Set<() => Promise<unknown>>([loadCrashReports, ...Object.values(groups), ...parts]);
   for (const load of loads) await load().catch(() => {});
 }
