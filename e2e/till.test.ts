@@ -124,8 +124,15 @@ test("on a phone an order is taken with a thumb", () =>
     await expect.poll(() => dishes(page)).toEqual(["Tiramisu", "Margherita"]);
     await accept(page).tap();
     await expect.poll(() => ordersAfter(world, before)).toEqual([["2 Tiramisu", "1 Margherita"]]);
+    await byId(page, "Order.edit").tap();
+    await page.getByRole("tab").first().tap(); // it opens with the cart, where it was accepted
+    await tile(page, "Desserts").tap();
+    await tile(page, "Panna cotta").tap();
+    await accept(page).tap();
+    await expect.poll(() => ordersAfter(world, before)).toEqual([["1 Panna cotta", "2 Tiramisu", "1 Margherita"]]);
+    await byId(page, "Order.edit").waitFor();
     await page.getByText("42 cm").waitFor();
-    await page.goBack(); // to where the order was begun, not to an empty one
+    await page.goBack(); // to where the order was begun, not to an empty one, nor to this one as it was before
     await expect.poll(() => page.url()).toContain("IncomingOrderList");
   }));
 
