@@ -195,7 +195,7 @@ export const orderPage: Workplace<OrderInfo> = {
       },
     },
     cancel: {
-      offer: testId(`${menuId}.invalidate`),
+      offer: fieldId(`${menuId}.invalidate`),
       async start(moment, order) {
         const { name, page, world } = moment;
         await chooseInMenu(moment);
@@ -205,7 +205,7 @@ export const orderPage: Workplace<OrderInfo> = {
       },
     },
     invoice: {
-      offer: testId(`${menuId}.issueInvoice`),
+      offer: fieldId(`${menuId}.issueInvoice`),
       async start(moment, order) {
         const { page, world } = moment;
         await chooseInMenu(moment);
