@@ -38,7 +38,7 @@ import type { PageLayout } from "../../ui/pageLayout.ts";
 import type { Session } from "../session.ts";
 import { deliverySummary } from "./deliverySummary.ts";
 import type { DeliverySummary } from "./deliverySummary.ts";
-import { driverCells, driverOfRow, unlocatedDeliveries } from "./driverRow.ts";
+import { driverCells, driverOfRow, unlocatedDeliveries } from "./drivers/driverRow.ts";
 import { latenessLimits, minutesUntil } from "./lateness.ts";
 import type { DeliveryJobsMode, TripsMode } from "./routeModes.ts";
 

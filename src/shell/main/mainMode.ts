@@ -6,7 +6,7 @@ import { hostTimer, keepTrying, withTimeout } from "../../core/timer.ts";
 import { locationTrackingStatus } from "../../device/deviceSetup.ts";
 import { afterWork } from "../../device/reloadPage.ts";
 import { latenessStatusKind } from "../../features/delivery/deliveryStatus.ts";
-import { driverDutyEntry } from "../../features/delivery/driverDuty.ts";
+import { driverDutyEntry } from "../../features/delivery/drivers/driverDuty.ts";
 import { overallLateness } from "../../features/delivery/lateness.ts";
 import { isOnTrip } from "../../features/delivery/trips.ts";
 import { printOwed } from "../../features/orders/details/owedPrinting.ts";

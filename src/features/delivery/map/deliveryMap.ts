@@ -23,7 +23,7 @@ import { iconLocationOff } from "../../../ui/icons.ts";
 import { statusClass } from "../../../ui/status.ts";
 import type { Status } from "../../../ui/status.ts";
 import type { Session } from "../../session.ts";
-import { unlocatedDeliveries } from "../driverRow.ts";
+import { unlocatedDeliveries } from "../drivers/driverRow.ts";
 import { removeJobIds } from "../jobs.ts";
 import { featureArray, MapBounds } from "./geoJson.ts";
 import type { Feature } from "./geoJson.ts";

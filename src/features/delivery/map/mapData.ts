@@ -6,8 +6,8 @@ import { DeliveryJobId, RestaurantId, StaffId, TripId } from "../../../model/ids
 import { Coordinates } from "../../../model/places.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import type { DeliveryState } from "../../../stores/deliveryStore.ts";
-import { driverState } from "../driverState.ts";
-import type { DriverState } from "../driverState.ts";
+import { driverState } from "../drivers/driverState.ts";
+import type { DriverState } from "../drivers/driverState.ts";
 import {
   activeJobInfos,
   destinationCoordinates,

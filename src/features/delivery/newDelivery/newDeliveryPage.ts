@@ -67,7 +67,7 @@ import { findSuchJob } from "../commandSteps.ts";
 import { commandFailureText, deliveryCommand } from "../deliveryCommands.ts";
 import { optionalPaymentMethodLabel } from "../deliveryStatus.ts";
 import { relativeDayTimeText } from "../jobTexts.ts";
-import { tellOfTwin } from "../twinJobs.ts";
+import { tellOfTwin } from "../jobs/twinJobs.ts";
 import { deliveryDraft, discardDraft, putDraftAway } from "./deliveryDraft.ts";
 import { deliveryJobRequest, newDeliveryForm } from "./deliveryForm.ts";
 import type { DeliveryForm } from "./deliveryForm.ts";

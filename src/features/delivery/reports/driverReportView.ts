@@ -34,7 +34,7 @@ import type { PlainTableRow } from "../../../ui/table.ts";
 import type { Session } from "../../session.ts";
 import { sortByJobIndex } from "../jobs.ts";
 import { jobPaymentText, jobReferenceText } from "../jobTexts.ts";
-import { jobSummaryLine } from "../jobWidgets.ts";
+import { jobSummaryLine } from "../jobs/jobWidgets.ts";
 import { allSumsZero, deliveredPaymentSummary } from "../payments.ts";
 import type { TripWithDriver } from "../trips.ts";
 import { amounts } from "./amounts.ts";
