@@ -139,9 +139,9 @@ function sale<Link>(env: OwedReceiptsEnv, printable: PrintableReceipt, device: R
     await device.refuseAhead?.(link, receipt);
     let owed = newNote(receipt, env.now(), note.read());
     const write = (changes: Partial<OwedReceipt>): Promise<void> => note.write((owed = { ...owed, ...changes }));
+    await note.write(owed);
     if (order) {
       updateStatus(translateText("receipt.progress.verifyingWithServer"));
-      await note.write(owed);
       const stored = await announceReceipt(env, order, owed, isAsked, signal);
       if (!stored.ok) {
         isAsked ||= stored.error === "receipt.error.printedElsewhere";
