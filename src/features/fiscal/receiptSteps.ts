@@ -7,14 +7,15 @@ import { isFiscalized } from "../../model/orders/orderQuestions.ts";
 import type { ReceiptInfo } from "../../model/orders/sideRecords.ts";
 import { OnHold, Refusal, UnclearOutcome } from "../../printers/outcome.ts";
 
-// What follows for a receipt from what its device, staff and the backend say of it. Nothing here acts: receiptAction.ts does at
-// the device, receiptOnServer.ts at the backend.
+// What follows for a receipt from what its device, staff and the backend say of it. Nothing here acts:
+// receiptOnDevice.ts does at the device, receiptOnServer.ts at the backend.
 
 /** How long a terminal may be printing what it has announced. */
 const longestPrint = 180_000;
 
 export const mayBeOut = (owed: OwedReceipt | undefined): boolean =>
   owed?.state.tag === "Closing" || owed?.state.tag === "InDoubt";
+export const isIssued = (owed: OwedReceipt | undefined): boolean => owed?.state.tag === "Issued";
 
 /** The device has said the number of its last receipt. Another one than before is ours if the connection has stood since. */
 export function afterNumber(owed: OwedReceipt, lastNumber: string | undefined, hasStood: boolean): OwedReceipt {
