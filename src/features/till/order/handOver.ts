@@ -76,7 +76,8 @@ export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: React
     if (why.tag === "OrderRefused" && why.result && reactions.showObjections()) return;
     if (why.tag !== "OrderChanged") {
       const message = translateText(reasonText(returned, why));
-      return env.openMessageBox(simpleMessage({ title: undefined, message }));
+      const isOpen = order.map((now) => now?.state.tag === "Returned"); // it may have arrived after all
+      return env.openMessageBox({ ...simpleMessage({ title: undefined, message }), isOpen });
     }
     env.showMessage(translateText(why.text));
     if (why.isLocked) return; // what staff have added stays to be seen

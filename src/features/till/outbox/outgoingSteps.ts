@@ -91,7 +91,7 @@ export function lookAtPlaced(order: OutgoingOrder, kept: OrderWithDraft, obstacl
 export function reasonText({ attempts }: OutgoingOrder, why: ReturnReason): PlainKey {
   if (why.tag === "OrderChanged") return why.text;
   if (why.tag === "PinRefused") return "views.newOrder.authorizationFailed";
-  return why.tag === "NotSent" && attempts.length > 0 ? "views.newOrder.perhapsSent" : "views.newOrder.notSent";
+  return attempts.length > 0 ? "views.newOrder.perhapsSent" : "views.newOrder.notSent";
 }
 
 /** The order for that table which isn't placed yet. */

@@ -257,6 +257,19 @@ test.each([
   expect(messages.map(({ title }) => title)).toEqual(told);
 });
 
+test("once an order has arrived after all, nobody reads any more that this can't be told", async () => {
+  const { allOrders, clock, done, held, messages } = open(takeaway);
+  held.losesAnswers = true;
+  pressId("NewOrder.accept");
+  await choose("asap");
+  for (let i = 0; i < 25; i++) await clock.pass(3000);
+  const isTold = () => messages.map(({ isOpen, message }) => isOpen?.read() !== false && message);
+  expect(isTold()).toEqual([expect.stringContaining("nobody can tell yet")]);
+  allOrders.write([{ ...unbilled, restaurantId: sampleRestaurantId }]);
+  await expect.poll(() => done.at(-1)).toBe("order 8");
+  expect(isTold()).toEqual([false]);
+});
+
 test.each([
   ["a new order", takeaway],
   ["what was added to a placed one", change],
