@@ -22,6 +22,10 @@ export const isOffMenu =
   (line: StoredCartItem): boolean =>
     resolveLines(context, [line])[0]?.unitPrice === undefined;
 
+/** Each line of a cart becomes a group of the order, and a combo's has several dishes. Whether that holds here. */
+export const hasGroupOfEach = (lines: Lines, { items: groups }: OrderInfo): boolean =>
+  lines.every(({ note, quantity }, i) => groups[i]?.every((dish) => dish.note === note && dish.quantity === quantity));
+
 /** The cart with what is off the menu as it was ordered, if it was. */
 export function withDishesAsOrdered(
   placed: OrderWithDraft | undefined,
@@ -29,13 +33,9 @@ export function withDishesAsOrdered(
   isOffMenu: (line: StoredCartItem) => boolean,
 ): CartState {
   const before: Lines = readDraftItem(placed?.draft ?? null, "cartState")?.items ?? [];
-  const groups = placed?.orderInfo.items ?? [];
-  // Each line of a cart becomes a group of the order, and a combo's has several dishes.
-  const areAlike = before.every(({ note, quantity }, i) =>
-    groups[i]?.every((dish) => dish.note === note && dish.quantity === quantity),
-  );
+  const groups = placed && hasGroupOfEach(before, placed.orderInfo) ? placed.orderInfo.items : [];
   function asOrdered(line: StoredCartItem): Lines {
-    const group = areAlike ? groups[before.findIndex((one) => isSameLine(one, line))] : undefined;
+    const group = groups[before.findIndex((one) => isSameLine(one, line))];
     if (!group) return [line];
     return group.map((dish, i) => ({
       ...line,

@@ -1,11 +1,13 @@
 import type { PlainKey } from "../../../i18n/keys.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
+import { readDraftItem } from "../../../model/checkout/draftItems.ts";
 import { isUnplaced } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderWithDraft, OutgoingOrder, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isArchived } from "../../../model/orders/orderQuestions.ts";
 import type { DineInLocation } from "../../../model/places.ts";
+import { hasGroupOfEach, isSameLine } from "../order/dishesOffMenu.ts";
 import { isSamePlace } from "../tables/areas.ts";
 import { holds, isSameDraft } from "./sentDrafts.ts";
 
@@ -46,9 +48,19 @@ export function accepted(known: OutgoingOrder | undefined, order: OutgoingOrder,
   return { ...order, attempts, edited, lastKnownId, state: state.tag === "Sent" ? state : order.state };
 }
 
+/** The order without the dishes that others have added since it was sent: they have brought them to the kitchen. */
+function asSent(sent: OrderDraft, { draft = null, orderInfo }: OrderWithDraft): OrderInfo {
+  const lines = readDraftItem(draft, "cartState")?.items ?? [];
+  if (!hasGroupOfEach(lines, orderInfo)) return orderInfo;
+  const own = readDraftItem(sent, "cartState")?.items ?? [];
+  const isOwn = (i: number): boolean => !lines[i] || own.some((line) => isSameLine(line, lines[i]!));
+  return { ...orderInfo, items: orderInfo.items.filter((_, i) => isOwn(i)) };
+}
+
 /** The backend has what was sent of it, last or before. What staff have changed since will be a change of that. */
-export function arrived(order: OutgoingOrder, { draft = null, orderInfo }: OrderWithDraft): OutgoingOrder {
-  const sent = order.attempts.find((attempt) => holds(draft, attempt)) ?? null; // colleagues may have changed it since
+export function arrived(order: OutgoingOrder, found: OrderWithDraft): OutgoingOrder {
+  const sent = order.attempts.find((attempt) => holds(found.draft ?? null, attempt)) ?? null;
+  const orderInfo = asSent(sent, found);
   const isAll = order.state.tag === "Dropped" || isSameDraft(sent, wantedDraft(order));
   return isAll
     ? { ...order, state: { tag: "Placed", order: orderInfo } }

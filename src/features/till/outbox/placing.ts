@@ -94,14 +94,15 @@ async function lookForChange(
 }
 
 /** What the backend says to an order; undefined when the answer gets lost. */
-type Answer = Result<OrderInfo, ReturnReason> | undefined;
+type Answer = Result<OrderWithDraft, ReturnReason> | undefined;
 async function call({ backend }: PlacingEnv, request: PlacePhoneOrderRequest, signal: AbortSignal): Promise<Answer> {
   const answer = await backend.placePhoneOrder(request, signal);
   if (isAuthorizationFailure(answer)) return { ok: false, error: { tag: "PinRefused" } };
   // An error may have come once the order was there. Only staff try again: the next one might be the same.
   if (!answer.ok) return answer.error.tag === "RPCError" ? { ok: false, error: { tag: "NotSent" } } : undefined;
   const { value } = answer;
-  if (value.tag === "CheckoutSuccess") return { ok: true, value: value.result };
+  const { draft } = request.checkoutRequest;
+  if (value.tag === "CheckoutSuccess") return { ok: true, value: { draft, orderInfo: value.result } };
   return { ok: false, error: { tag: "OrderRefused", result: value } };
 }
 
@@ -119,8 +120,8 @@ async function send(
   const answer = call(env, request, all.signal);
   async function shown(): Promise<Answer> {
     await delay(env.timer, timeToLook, all.signal);
-    const { draft = null, orderInfo } = await orderOnceShown(env, sent, all.signal);
-    return holds(draft, sent.attempts[0]!) ? { ok: true, value: orderInfo } : answer; // else one before it has arrived
+    const value = await orderOnceShown(env, sent, all.signal);
+    return holds(value.draft ?? null, sent.attempts[0]!) ? { ok: true, value } : answer; // else one before it has arrived
   }
   const silence = delay(env.timer, longestCall, all.signal).then(() => "Silent" as const);
   return abortable(Promise.race([answer, shown(), silence]), signal).finally(() => all.abort());
@@ -135,7 +136,7 @@ export async function takeIn(env: PlacingEnv, turn: Turn, found: OrderWithDraft,
     await turn.write(after); // staff needn't wait for the ticket
     return finish(env, turn, signal);
   }
-  await followPlaced(env, turn, { placed: found.orderInfo, sent: before }, signal);
+  await followPlaced(env, turn, { placed: after.edited!.orderInfo, sent: before }, signal);
   await turn.write(after);
 }
 
@@ -187,5 +188,5 @@ export async function attempt(env: PlacingEnv, turn: Turn, now: Attempt, signal:
   if (answer === "Silent") return turn.write(returned(sent, { tag: "NotSent" })); // a second call might arrive, too
   if (!answer) return turn.write({ ...sent, state: { tag: "Accepted", isChecked: true } });
   if (!answer.ok) return turn.write(returned(answer.error.tag === "NotSent" ? sent : order, answer.error));
-  await takeIn(env, turn, { draft, orderInfo: answer.value }, signal);
+  await takeIn(env, turn, answer.value, signal);
 }
