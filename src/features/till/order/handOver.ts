@@ -54,8 +54,8 @@ export function handOver(env: NewOrderEnv, cart: Dynamic<Cart>, reactions: React
   const submitting = newTimeTrace(env.trackEvent, "submit_order");
 
   function note(request: WantedOrder, state: OutgoingState, waiterPin?: number): string {
-    const ownId = old ? `${old.id} ${old.updatedAt}` : lineNumbers(draft.read()).at(-1);
-    const id = outgoing.read() ?? ownId ?? generateUUID();
+    const ofCart = old ? undefined : lineNumbers(draft.read()).at(-1); // another window may show the same cart
+    const id = outgoing.read() ?? ofCart ?? generateUUID();
     const order: OutgoingOrder = {
       acceptedAt: env.now(),
       attempts: [],

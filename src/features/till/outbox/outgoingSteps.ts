@@ -37,14 +37,14 @@ export const aMoment = 60_000;
  */
 export function accepted(known: OutgoingOrder | undefined, order: OutgoingOrder, age: number): OutgoingOrder {
   if (!known) return order;
-  const { attempts, edited, lastKnownId, state } = known;
+  const { attempts, lastKnownId, state } = known;
   if ("order" in state) {
     if (age > aMoment) return order;
     if (isSameDraft(wantedDraft(known), wantedDraft(order))) return known;
     const placed = { draft: attempts[0], orderInfo: state.order };
     return order.edited ? order : { ...order, edited: placed }; // the same cart with something more
   }
-  if (attempts.length === 0 && (!edited || order.edited)) return order;
+  const edited = order.edited ?? known.edited; // staff may have looked through a colleague's change since
   return { ...order, attempts, edited, lastKnownId, state: state.tag === "Sent" ? state : order.state };
 }
 
