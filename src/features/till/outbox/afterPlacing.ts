@@ -1,21 +1,21 @@
-import { runLoggingFailure, startInBackground } from "../../../core/task.ts";
+import { runLoggingFailure } from "../../../core/task.ts";
 import type { Task } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
-import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { orderItemsDiffUngrouped } from "../../../model/orders/itemsDiff.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { soldTotal } from "../../../model/orders/orderQuestions.ts";
-import { storedOrder } from "../../../stores/orderById.ts";
+import { liveOrder } from "../../../stores/orderById.ts";
 import type { Parts } from "../../../stores/owedWork.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
 import { withNamesOf } from "../order/dishesOffMenu.ts";
+import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { Turn } from "./knownOrders.ts";
-import { changesOf, holds, orderOnceShown } from "./sentDrafts.ts";
-import { leaveOne, orderMessage } from "./twins.ts";
-import type { Placed } from "./twins.ts";
+import { changesOf, holds } from "./sentDrafts.ts";
+import { leaveOne, longestWay, orderMessage } from "./twins.ts";
+import type { Placed, Sender } from "./twins.ts";
 
 // What follows from an order that the till has placed or changed: its ticket, its invoice, and that it is there once.
 
@@ -75,44 +75,39 @@ function tellOfReceipt({ openMessageBox }: PlacingEnv, old: OrderInfo | undefine
   openMessageBox(orderMessage(order, "receipt.error.alreadyPrinted"));
 }
 
-/** Milliseconds: another one's change may have been under way for long. */
-const longestWatch = 120_000;
-/** Only the backend could keep two apart who accept at the same moment: whose change has gone must know, and the kitchen. */
-async function tellIfUndone(
-  env: PlacingEnv,
-  placed: OrderInfo,
-  { attempts: [own = null, ...earlier], edited }: OutgoingOrder,
-  signal: AbortSignal,
-): Promise<void> {
-  const { openMessageBox, orderStore, timer } = env;
+/**
+ * Waits until a change is gone: only the backend could keep two apart who accept at the same moment. Gives the order that the
+ * kitchen is to have now.
+ */
+async function onceUndone(env: PlacingEnv, { placed, sent }: Placed, signal: AbortSignal): Promise<OrderInfo> {
+  const { edited } = sent;
+  const [own = null, ...earlier] = sent.attempts;
   const ids = toOrderCompoundId(placed);
   const { isUndone } = await import("../order/editedOrder.ts");
-  const live = orderStore.order?.(placed.id);
-  for (let seen = placed.updatedAt; live;) {
-    const next = live.map((now) => (now && now.updatedAt > seen ? now.updatedAt : undefined));
-    const latest = await untilJust(next, signal);
-    const answer = await env.backend.getOrderDraft(ids, signal);
-    if (answer.ok) seen = latest;
-    else await delay(timer, 5000, signal);
-    const kept = answer.ok ? (answer.value ?? null) : own;
-    if (!isUndone(edited?.draft ?? null, own, kept)) continue;
-    openMessageBox(orderMessage(placed, "views.newOrder.changeUndone"));
+  for (let checked: OrderInfo | undefined; ;) {
+    // Another change may have the same time.
+    const isNews = (now: OrderInfo): boolean => now !== checked && now.updatedAt >= placed.updatedAt;
+    const news = liveOrder(env, placed.id).map((now) => (now && isNews(now) ? now : undefined));
+    const latest = await untilJust(news, signal);
+    const kept = await loadOrderWithDraft(env, ids, signal);
+    if (!kept.ok) {
+      await delay(env.timer, 5000, signal);
+      continue;
+    }
+    checked = latest;
+    const { draft = null, orderInfo } = kept.value;
+    if (!isUndone(edited?.draft ?? null, own, draft)) continue;
     // Whoever has sent another change prints it, unless that was an attempt of this very one.
-    const isOwnAttempt = earlier.some((one) => holds(kept, one));
-    const stored = isOwnAttempt ? await storedOrder(env, ids, signal) : undefined;
-    const left = stored?.ok ? stored.value : edited?.orderInfo;
-    if (left) await printTicket(env, placed, left, signal);
-    return;
+    return edited && !earlier.some((one) => holds(draft, one)) ? edited.orderInfo : orderInfo;
   }
 }
-
-/** Milliseconds for which a call that was given up may still be on its way. */
-const longestWay = 60_000;
-/** Of a new order that has been sent several times, a call may arrive that nobody waits for any more. */
-async function leaveOneLater(env: PlacingEnv, turn: Turn, order: Placed, signal: AbortSignal): Promise<void> {
-  const later = { ...order.sent, lastKnownId: order.placed.id };
-  const second = await withTimeout(env.timer, longestWay, (inTime) => orderOnceShown(env, later, inTime), signal);
-  if (second) await leaveOne(env, turn, order, signal);
+/** Whose change has gone must know, and the kitchen. */
+async function tellIfUndone(env: PlacingEnv, order: Placed, signal: AbortSignal): Promise<void> {
+  const { placed } = order;
+  const left = await withTimeout(env.timer, longestWay, (inTime) => onceUndone(env, order, inTime), signal);
+  if (!left) return;
+  env.openMessageBox(orderMessage(placed, "views.newOrder.changeUndone"));
+  await printTicket(env, placed, left, signal);
 }
 
 export async function followPlaced(
@@ -123,11 +118,6 @@ export async function followPlaced(
 ): Promise<void> {
   const old = sent.edited?.orderInfo;
   tellOfReceipt(env, old, placed);
-  if (old) {
-    startInBackground((later) =>
-      withTimeout(env.timer, longestWatch, (inTime) => tellIfUndone(env, placed, sent, inTime), later),
-    );
-  }
   // Of this very ticket: one record holds several, when staff change what they have just placed.
   const nameOf = (part: string): string => `${placed.id} ${changesOf(sent.attempts[0]).at(-1)} ${part}`;
   const own: Parts = {
@@ -139,12 +129,10 @@ export async function followPlaced(
     await printTicket(env, old, placed, running, own);
     await own.note("ticket", true);
   }
-  const tasks: readonly Task<unknown>[] = [
-    printOnce,
-    (running) => updateInvoice(env, old, placed, running),
-    (running) => leaveOne(env, turn, { placed, sent }, running),
-  ];
+  const tasks: readonly Task<unknown>[] = [printOnce, (running) => updateInvoice(env, old, placed, running)];
   await Promise.all(tasks.map((task) => runLoggingFailure(task, signal)));
-  if (old || sent.attempts.length < 2) return;
-  startInBackground((later) => leaveOneLater(env, turn, { placed, sent }, later));
 }
+
+/** What may still come of calls that are under way for long: a new order once more, or a change that undoes this one. */
+export const watchLateCalls = (env: PlacingEnv, sender: Sender, order: Placed, signal: AbortSignal): Promise<void> =>
+  order.sent.edited ? tellIfUndone(env, order, signal) : leaveOne(env, sender, order, signal);

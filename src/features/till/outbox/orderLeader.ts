@@ -1,14 +1,15 @@
-import { abortable, scopedTasks } from "../../../core/task.ts";
+import { abortable, runLoggingFailure, scopedTasks } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
 import { takeTurn } from "../../../device/windowLocks.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
-import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
+import type { OrderWithDraft, OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import type { Outbox } from "../outbox.ts";
+import { watchLateCalls } from "./afterPlacing.ts";
 import type { PlacingEnv } from "./afterPlacing.ts";
-import type { KnownOrders } from "./knownOrders.ts";
-import { aMoment, isThere, returned } from "./outgoingSteps.ts";
+import type { KnownOrders, Turn } from "./knownOrders.ts";
+import { isSentOf, returned } from "./outgoingSteps.ts";
 import { attempt, finish, takeIn } from "./placing.ts";
 import type { Attempt } from "./placing.ts";
 import { orderOnceShown } from "./sentDrafts.ts";
@@ -100,28 +101,42 @@ export function orderLeader(
     await inTurn(id, (turn, running) => finish(env, turn, running), signal);
   }
 
-  /** Waits until staff decide, or what was sent before is there after all. What is done is known for a moment more. */
+  /** What is done stays known while something may still come of it. One window looks. */
+  async function watchDone(id: string, signal: AbortSignal): Promise<undefined> {
+    const turn = await inTurn(id, (now) => now, signal);
+    const sent = turn.read();
+    if (sent?.state.tag !== "Done") return;
+    const order = { placed: sent.state.order, sent };
+    await runLoggingFailure((running) => watchLateCalls(env, turn, order, running), signal);
+    await inTurn(id, ({ read, write }) => (read()?.state.tag === "Done" ? write(undefined) : undefined), signal);
+  }
+
+  /** Waits until staff decide, here or in another window, or what was sent before is there after all. */
   async function wait(id: string, order: OutgoingOrder, signal: AbortSignal): Promise<void> {
     const { attempts, state } = order;
-    const own = new AbortController();
-    const isDone = state.tag === "Done";
     const isDecided = orders.map((all) => all.get(id)?.state.tag !== state.tag || undefined);
-    const decided = untilJust(isDecided, own.signal).then(() => undefined);
-    const late = isDone
-      ? delay(timer, aMoment, own.signal)
-      : attempts.length > 0
-        ? orderOnceShown(env, order, own.signal)
-        : delay(timer, 10_000, own.signal);
-    const found = await abortable(Promise.race([decided, late]), signal).finally(() => own.abort());
+    const showDecided = ({ read }: Turn): void => {
+      if (read()?.state.tag !== state.tag) showNoted(id, read());
+    };
+    async function watchOtherWindows(running: AbortSignal): Promise<never> {
+      for (;;) {
+        await delay(timer, 10_000, running);
+        await inTurn(id, showDecided, running);
+      }
+    }
+    const own = new AbortController();
+    const ends: Promise<OrderWithDraft | undefined>[] = [untilJust(isDecided, own.signal).then(() => undefined)];
+    if (state.tag === "Done") {
+      ends.push(takeTurn(`done order ${id}`, (running) => watchDone(id, running), own.signal));
+    } else {
+      ends.push(watchOtherWindows(own.signal));
+      if (attempts.length > 0) ends.push(orderOnceShown(env, order, own.signal));
+    }
+    const found = await abortable(Promise.race(ends), signal).finally(() => own.abort());
     await inTurn(
       id,
-      (turn, running) => {
-        const now = turn.read();
-        if (found && now && !isThere(now)) return takeIn(env, turn, found, running);
-        if (isDone && now?.state.tag === "Done") return turn.write(undefined);
-        if (now?.state.tag !== state.tag) showNoted(id, now); // another window may have placed it
-        return undefined;
-      },
+      (turn, running) =>
+        found && isSentOf(turn.read(), found) ? takeIn(env, turn, found, running) : showDecided(turn),
       signal,
     );
   }

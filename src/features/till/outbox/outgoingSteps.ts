@@ -57,6 +57,10 @@ function asSent(sent: OrderDraft, { draft = null, orderInfo }: OrderWithDraft): 
   return { ...orderInfo, items: orderInfo.items.filter((_, i) => isOwn(i)) };
 }
 
+/** Whether that is news: another window may have taken it in. */
+export const isSentOf = (order: OutgoingOrder | undefined, { draft = null }: OrderWithDraft): boolean =>
+  order !== undefined && !isThere(order) && order.attempts.some((attempt) => holds(draft, attempt));
+
 /** The backend has what was sent of it, last or before. What staff have changed since will be a change of that. */
 export function arrived(order: OutgoingOrder, found: OrderWithDraft): OutgoingOrder {
   const sent = order.attempts.find((attempt) => holds(found.draft ?? null, attempt)) ?? null;

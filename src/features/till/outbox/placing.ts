@@ -1,6 +1,6 @@
 import { isAuthorizationFailure } from "../../../backend/backend.ts";
 import type { Result } from "../../../core/result.ts";
-import { abortable } from "../../../core/task.ts";
+import { abortable, startInBackground } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
@@ -22,12 +22,13 @@ import {
   candidates,
   holds,
   isSameDraft,
+  lookedAt,
   numbered,
   orderOnceShown,
-  shownOrders,
+  shownOrder,
   soughtIn,
-  versionOf,
 } from "./sentDrafts.ts";
+import { leaveOne } from "./twins.ts";
 
 // One attempt to place an order or to change it: once, whatever has become of those before, and never over a colleague's change.
 
@@ -68,12 +69,12 @@ async function lookForNew(
   // The connection may have gone unnoticed. Who tries again soon needn't wait for its end.
   const isUpToDate = await withTimeout(env.timer, isWanted ? patience : 5000, sync, signal);
   const others = new Set<string>();
-  const [shown] = await shownOrders(env, order, signal, others);
+  const shown = await shownOrder(env, order, signal, others);
   const wait = order.state.tag === "Sent" ? patience - age : 0;
   const found =
     shown ?? (wait > 0 && (await withTimeout(env.timer, wait, (own) => orderOnceShown(env, order, own), signal)));
   if (found) return { tag: "There", found };
-  const isKnown = (one: OrderInfo): boolean => others.has(versionOf(one));
+  const isKnown = (one: OrderInfo): boolean => others.has(lookedAt(order, one));
   const isSure = isUpToDate && candidates(soughtIn(order), env.orderStore.allOrders.read()).every(isKnown);
   return { tag: isSure || isWanted ? "Missing" : "Unknown" };
 }
@@ -136,7 +137,9 @@ export async function takeIn(env: PlacingEnv, turn: Turn, found: OrderWithDraft,
     await turn.write(after); // staff needn't wait for the ticket
     return finish(env, turn, signal);
   }
-  await followPlaced(env, turn, { placed: after.edited!.orderInfo, sent: before }, signal);
+  const earlier = { placed: after.edited!.orderInfo, sent: before };
+  await followPlaced(env, turn, earlier, signal);
+  if (!before.edited) startInBackground((later) => leaveOne(env, turn, earlier, later));
   await turn.write(after);
 }
 

@@ -9,8 +9,10 @@ import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems
 import type { OrderWithDraft, OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { OrderId } from "../../../model/ids.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
+import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { Session } from "../../session.ts";
+import { loadOrderWithDraft } from "../orderWithDraft.ts";
 
 // The backend takes the same order twice. What tells one that has been placed from one that hasn't, after a lost answer or a
 // restart, is the draft that it keeps with each order: every line that is put into a cart has a number of its own there.
@@ -72,44 +74,41 @@ export const soughtIn = ({ edited, lastKnownId, request }: OutgoingOrder): Sough
   restaurantId: request.checkoutRequest.restaurantId,
 });
 
-export const versionOf = ({ id, updatedAt }: Pick<OrderInfo, "id" | "updatedAt">): string => `${id} ${updatedAt}`;
-/** All that the live data show of what was sent. `others` holds what has turned out to be something else. */
-export async function shownOrders(
-  { backend, orderStore }: SearchEnv,
+/** What needn't be asked about again: a new order is what was sent from its beginning, or never; a change comes later. */
+export const lookedAt = ({ edited }: OutgoingOrder, { id, updatedAt }: OrderInfo): string =>
+  edited ? `${id} ${updatedAt}` : `${id}`;
+/** The order that was sent, if the live data show it. `others` holds what has turned out to be something else. */
+export async function shownOrder(
+  env: SearchEnv,
   sent: OutgoingOrder,
   signal: AbortSignal,
-  others = new Set<string>(),
-): Promise<readonly OrderWithDraft[]> {
-  const found: OrderWithDraft[] = [];
-  for (const candidate of candidates(soughtIn(sent), orderStore.allOrders.read())) {
-    const { id: orderId, restaurantId } = candidate;
-    const version = versionOf(candidate);
-    if (others.has(version)) continue;
-    const kept = await backend.getOrderDraft({ orderId, restaurantId }, signal);
+  others: Set<string>,
+  mayBe: (order: OrderInfo) => boolean = () => true,
+): Promise<OrderWithDraft | undefined> {
+  for (const candidate of candidates(soughtIn(sent), env.orderStore.allOrders.read())) {
+    const look = lookedAt(sent, candidate);
+    if (others.has(look) || !mayBe(candidate)) continue;
+    const kept = await loadOrderWithDraft(env, toOrderCompoundId(candidate), signal);
     if (!kept.ok) continue;
-    const draft = kept.value ?? null;
-    if (!sent.attempts.some((attempt) => holds(draft, attempt))) {
-      others.add(version);
-      continue;
-    }
-    // The live data may not have its last change yet, and the kitchen would get nothing of that.
-    const details = await backend.getOrderDetails({ orderId, restaurantId }, signal);
-    if (details.ok) found.push({ draft, orderInfo: details.value.order });
+    const { draft = null } = kept.value;
+    if (sent.attempts.some((attempt) => holds(draft, attempt))) return kept.value;
+    others.add(look);
   }
-  return found;
+  return undefined;
 }
 
-/** Waits until the live data show what was sent. */
+/** Waits until the live data show what was sent, among the orders that may be it. */
 export async function orderOnceShown(
   env: SearchEnv & Pick<Session, "timer">,
   sent: OutgoingOrder,
   signal: AbortSignal,
+  mayBe?: (order: OrderInfo) => boolean,
 ): Promise<OrderWithDraft> {
   const { allOrders } = env.orderStore;
   const others = new Set<string>();
   for (;;) {
     const orders = allOrders.read();
-    const [found] = await shownOrders(env, sent, signal, others);
+    const found = await shownOrder(env, sent, signal, others, mayBe);
     if (found) return found;
     const changed = allOrders.map((now) => !sameItems(now, orders) || undefined);
     await withTimeout(env.timer, 10_000, (inTime) => untilJust(changed, inTime), signal); // a look may have got no answer

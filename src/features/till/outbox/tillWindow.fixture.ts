@@ -22,6 +22,7 @@ import type { Message } from "../../../ui/messageBox.ts";
 import { testDeliveryStore } from "../../delivery/deliveries.fixture.ts";
 import type { PrintService } from "../../printing/printService.ts";
 import { testSession } from "../../testSession.fixture.ts";
+import { watchLateCalls } from "./afterPlacing.ts";
 import { newOutbox } from "./newOutbox.ts";
 import { noon, outgoing, requestOf, restaurantId } from "./outgoing.fixture.ts";
 import { accepted } from "./outgoingSteps.ts";
@@ -133,7 +134,12 @@ export async function openTill(restaurant = openRestaurant()) {
           return note.write(next);
         };
         await attempt(env, { ...note, write, waiterPin: undefined }, { isDue: true, isWanted: true }, signal);
-        const { state } = note.read()!;
+        const sent = note.read()!;
+        const { state } = sent;
+        if (state.tag === "Done") {
+          const sender = { age: note.age, waiterPin: undefined };
+          void watchLateCalls(env, sender, { placed: state.order, sent }, page.signal).catch(() => {});
+        }
         tell("order" in state ? state.order.id : state.tag === "Returned" ? state.why : "Unanswered");
       };
       env.owedWork.orders.inTurn(id, inTurn, page.signal).catch(fail);

@@ -2,13 +2,20 @@ import { describe, expect, test, vi } from "vitest";
 import type { Backend } from "../../../backend/backend.ts";
 import { generateUUID } from "../../../core/uuid.ts";
 import { memoryTexts } from "../../../device/sharedTexts.ts";
-import { constDyn } from "../../../fennic/dynamic.ts";
+import { newRef } from "../../../fennic/ref.ts";
 import { withDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { Session } from "../../session.ts";
 import { draftOf, requestOf } from "./outgoing.fixture.ts";
 import { changesOf } from "./sentDrafts.ts";
 import { lost, openTill, settled } from "./tillWindow.fixture.ts";
 import type { Till } from "./tillWindow.fixture.ts";
+
+/** The live data stand still. Gives what lets them go on. */
+function holdNews({ env, orders }: Till): () => void {
+  const shown = newRef(orders.read());
+  Object.assign(env.orderStore, { allOrders: shown.dynamic });
+  return () => shown.write(orders.read());
+}
 
 describe("of an order that the browser has sent twice", () => {
   async function placeTwice() {
@@ -38,7 +45,7 @@ describe("of an order that the browser has sent twice", () => {
     const first = await placeTwice();
     let close = (): void => {};
     const closing = new Promise<never>((_, reject) => (close = () => reject(new Error("closed"))));
-    Object.assign(first.env.orderStore, { syncNow: () => closing });
+    holdNews(first);
     first.printOrder.mockReturnValueOnce(closing);
     await first.placeTwice();
     await settled();
@@ -57,28 +64,22 @@ describe("of an order that the browser has sent twice", () => {
 
   test("one is left, though the network is gone for a while", async () => {
     const till = await placeTwice();
-    const syncNow = vi.fn<() => Promise<boolean>>(async () => true).mockResolvedValueOnce(false);
-    Object.assign(till.env.orderStore, { allOrders: constDyn([]), syncNow });
+    const reconnect = holdNews(till);
     await till.placeTwice();
-    await settled();
-    Object.assign(till.env.orderStore, { allOrders: till.orders.dynamic });
+    await till.clock.pass(50_000);
     const noAnswer = { ok: false, error: "lost" } as const;
-    const getOrderDraft = vi.fn<Backend["getOrderDraft"]>(till.backend.getOrderDraft);
-    getOrderDraft.mockResolvedValueOnce(noAnswer).mockResolvedValueOnce(noAnswer);
+    const getOrderDraft = vi.fn<Backend["getOrderDraft"]>(till.backend.getOrderDraft).mockResolvedValueOnce(noAnswer);
     Object.assign(till.env.backend, { getOrderDraft });
-    await till.clock.pass(3000);
-    await settled();
-    await till.clock.pass(3000);
-    await settled();
+    reconnect();
+    await till.clock.pass(10_000);
     expect(cancelled(till)).toEqual([2]);
   });
 
   test.each([2, 3])("staff are told of the second once a colleague has added to order %i", async (changed) => {
     const till = await placeTwice();
     const told = vi.fn<Session["openMessageBox"]>();
-    let reconnect = (): void => {};
     Object.assign(till.env, { openMessageBox: told });
-    Object.assign(till.env.orderStore, { syncNow: () => new Promise<void>((resolve) => (reconnect = resolve)) });
+    const reconnect = holdNews(till);
     await till.placeTwice();
     await settled();
     const sent = till.placePhoneOrder.mock.calls[0]![0].checkoutRequest.draft;
@@ -102,13 +103,14 @@ describe("of an order that the browser has sent twice", () => {
 });
 
 test("the receipts into which a new order is split at once are no orders sent twice", async () => {
-  const { env, invalidateOrder, place, send } = await openTill();
-  let reconnect = (): void => {};
-  Object.assign(env.orderStore, { syncNow: () => new Promise<void>((resolve) => (reconnect = resolve)) });
+  const { change, invalidateOrder, place, placePhoneOrder, send } = await openTill();
   await send(draftOf(1, 2));
-  await settled();
-  place(requestOf(draftOf(2)));
-  reconnect();
+  const sent = placePhoneOrder.mock.calls[0]![0].checkoutRequest.draft;
+  const [rest, receipt] = [draftOf(1), draftOf(2)].map((draft) =>
+    withDraftItem(draft, "changes", [...changesOf(sent), generateUUID()]),
+  );
+  change(2, rest!);
+  place(requestOf(receipt!));
   await settled();
   expect(invalidateOrder).not.toHaveBeenCalled();
 });
@@ -120,10 +122,7 @@ test.each([
   const till = await openTill();
   till.placePhoneOrder.mockResolvedValueOnce(lost);
   await till.send(draftOf(1));
-  let reconnect = (): void => {};
-  const wait = () => new Promise<void>((resolve) => (reconnect = resolve));
-  const syncNow = vi.fn<typeof wait>(wait).mockResolvedValueOnce(undefined); // for the look that comes before the call
-  Object.assign(till.env.orderStore, { syncNow });
+  const reconnect = holdNews(till);
   await till.send(draftOf(1, 2));
   await settled();
   touch(till);
@@ -166,7 +165,7 @@ test("an attempt that arrives only after the next one's answer isn't cooked too"
   await settled();
   await clock.pass(5000);
   arrive();
-  await settled();
+  await clock.pass(3000);
   expect(invalidateOrder.mock.calls.map(([{ orderId }]) => orderId)).toEqual([3]);
   expect(printOrder.mock.calls.map(([, { id }]) => id)).toEqual([2]);
 });

@@ -1,8 +1,9 @@
-import { delay } from "../../../core/timer.ts";
+import { delay, withTimeout } from "../../../core/timer.ts";
 import type { PlainKey } from "../../../i18n/keys.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { OrderWithDraft, OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
-import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
+import { isSameDish } from "../../../model/orders/itemsDiff.ts";
+import { orderLines, toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import { orderTitle } from "../../../model/orders/orderTexts.ts";
@@ -10,19 +11,19 @@ import { storedOrder } from "../../../stores/orderById.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Message } from "../../../ui/messageBox.ts";
 import type { Session } from "../../session.ts";
+import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { Turn } from "./knownOrders.ts";
 import { aMoment } from "./outgoingSteps.ts";
-import { candidates, isSameDraft, shownOrders, soughtIn, versionOf } from "./sentDrafts.ts";
+import { changesOf, orderOnceShown } from "./sentDrafts.ts";
 
 // A browser repeats a call whose connection breaks, and the kitchen would cook the order twice. It is cancelled only if it is
-// surely the same one: both are still as they were sent, a moment ago. A receipt that was split off may look just like an earlier
-// attempt. Once a colleague has changed one of the two, staff are told instead, and decide; so they are of a delivery or a payment
-// that is there twice.
+// surely the same one: both are still as they were sent, a moment ago. Once a colleague has changed one of the two, staff are told
+// instead, and decide; so they are of a delivery or a payment that is there twice.
 
 type TwinsEnv = Pick<Session, "backend" | "openMessageBox" | "orderStore" | "timer">;
 
 /** The backend may ask for the waiter's PIN before it cancels. After a restart nobody knows that, and staff are told instead. */
-type Sender = Pick<Turn, "age" | "waiterPin">;
+export type Sender = Pick<Turn, "age" | "waiterPin">;
 /** Milliseconds before each try. */
 const tries = [0, 2000, 8000];
 
@@ -59,37 +60,41 @@ export interface Placed {
   readonly placed: OrderInfo;
   readonly sent: OutgoingOrder;
 }
-/** One of the orders may be unreadable for good. */
-const mostLooks = 10;
-/** Of a new order that the browser has sent twice, one is left. */
+/** Milliseconds after which nothing comes of earlier calls any more, be it that the network was gone for a while. */
+export const longestWay = 300_000;
+/** Of a new order that was sent several times, one is left. */
 export async function leaveOne(
   env: TwinsEnv,
   sender: Sender,
   { placed, sent }: Placed,
   signal: AbortSignal,
 ): Promise<void> {
-  if (sent.edited) return;
-  const others = new Set<string>();
-  let all: readonly OrderWithDraft[] = [];
-  const isRead = (one: OrderInfo): boolean =>
-    others.has(versionOf(one)) || all.some(({ orderInfo }) => orderInfo.id === one.id);
-  // A browser repeats a call when the network is bad, and the second one shows only once that is back.
-  for (let looks = 0; looks < mostLooks; await delay(env.timer, 3000, signal)) {
-    if ((await env.orderStore.syncNow(signal)) === false) continue;
-    looks++;
-    const shown = candidates(soughtIn(sent), env.orderStore.allOrders.read());
-    if (shown.every(({ id }) => id === placed.id)) return;
-    all = await shownOrders(env, sent, signal, others);
-    if (shown.every(isRead)) break;
-  }
-  const own = all.find(({ orderInfo: { id } }) => id === placed.id);
-  if (!own) return;
-  const [last = null] = sent.attempts;
-  const isOwnAsSent = isSameDraft(last, own.draft ?? null);
-  for (const { draft = null, orderInfo } of all) {
-    if (orderInfo.id === placed.id) continue;
-    const isAsSent = (isOwnAsSent ? sent.attempts : [last]).some((attempt) => isSameDraft(attempt, draft));
-    if (isOwnAsSent && isAsSent && (await cancel(env, orderInfo, sender, signal))) continue;
-    if (isOwnAsSent || isAsSent) tellOfTwin(env, orderInfo); // else it may be a receipt that was split off
+  const known = [placed.id];
+  /** Colleagues place orders all the time, and most have other dishes. */
+  const mayBeSecond = (order: OrderInfo): boolean =>
+    !known.includes(order.id) &&
+    orderLines(order).some((dish) => orderLines(placed).some((own) => isSameDish(own, dish)));
+  /** Whoever changes an order, or splits a receipt off, gives it a number of its own. */
+  const isAsSent = ({ draft }: OrderWithDraft): boolean =>
+    sent.attempts.some((attempt) => changesOf(attempt).at(-1) === changesOf(draft).at(-1));
+  for (;;) {
+    const second = await withTimeout(
+      env.timer,
+      longestWay,
+      (inTime) => orderOnceShown(env, sent, inTime, mayBeSecond),
+      signal,
+    );
+    if (!second) return;
+    const own = await loadOrderWithDraft(env, toOrderCompoundId(placed), signal);
+    if (!own.ok) {
+      await delay(env.timer, 3000, signal);
+      continue;
+    }
+    known.push(second.orderInfo.id);
+    const both = [own.value, second];
+    if (both.some(({ orderInfo }) => isInvalidated(orderInfo))) continue;
+    const areAsSent = both.map(isAsSent);
+    if (areAsSent.every(Boolean) && (await cancel(env, second.orderInfo, sender, signal))) continue;
+    if (areAsSent.some(Boolean)) tellOfTwin(env, second.orderInfo);
   }
 }
