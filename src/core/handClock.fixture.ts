@@ -5,8 +5,9 @@ import type { UTCTime } from "./utcTime.ts";
 
 const aWednesdayNoon = Date.UTC(2025, 2, 5, 12) as UTCTime;
 
-/** For tests: a clock that stands still until it is moved by hand, and its timer. */
-export function handClock(start: UTCTime = aWednesdayNoon) {
+const inATask = (): Promise<void> => new Promise((resolve) => void setTimeout(resolve));
+/** For tests: a clock that stands still until it is moved by hand, and its timer. `settled` lets started tasks run on. */
+export function handClock(start: UTCTime = aWednesdayNoon, settled = inATask) {
   let time: number = start;
   let lastHandle = 0;
   const pending = new Map<number, { readonly at: number; readonly task: Task<unknown> }>();
@@ -41,7 +42,6 @@ export function handClock(start: UTCTime = aWednesdayNoon) {
     /** The same, but each started task first runs on as far as it can: for code that waits for promises. */
     pass: async (ms: number): Promise<void> => {
       const end = time + ms;
-      const settled = (): Promise<void> => new Promise((resolve) => void setTimeout(resolve));
       do await settled();
       while (fireNext(end));
       time = end;
