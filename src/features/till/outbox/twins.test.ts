@@ -103,16 +103,15 @@ describe("of an order that the browser has sent twice", () => {
 });
 
 test("the receipts into which a new order is split at once are no orders sent twice", async () => {
-  const { change, invalidateOrder, place, placePhoneOrder, send } = await openTill();
+  const { change, env, invalidateOrder, place, placePhoneOrder, send } = await openTill();
+  const told = vi.fn<Session["openMessageBox"]>();
+  Object.assign(env, { openMessageBox: told });
   await send(draftOf(1, 2));
-  const sent = placePhoneOrder.mock.calls[0]![0].checkoutRequest.draft;
-  const [rest, receipt] = [draftOf(1), draftOf(2)].map((draft) =>
-    withDraftItem(draft, "changes", [...changesOf(sent), generateUUID()]),
-  );
-  change(2, rest!);
-  place(requestOf(receipt!));
+  const numbers = changesOf(placePhoneOrder.mock.calls[0]![0].checkoutRequest.draft);
+  change(2, withDraftItem(draftOf(1), "changes", numbers));
+  place(requestOf(withDraftItem(draftOf(2), "changes", [...numbers, generateUUID()])));
   await settled();
-  expect(invalidateOrder).not.toHaveBeenCalled();
+  expect([told.mock.calls, invalidateOrder.mock.calls]).toEqual([[], []]);
 });
 
 test.each([

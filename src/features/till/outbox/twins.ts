@@ -14,7 +14,7 @@ import type { Session } from "../../session.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { Turn } from "./knownOrders.ts";
 import { aMoment } from "./outgoingSteps.ts";
-import { changesOf, orderOnceShown } from "./sentDrafts.ts";
+import { changesOf, isSameDraft, orderOnceShown } from "./sentDrafts.ts";
 
 // A browser repeats a call whose connection breaks, and the kitchen would cook the order twice. It is cancelled only if it is
 // surely the same one: both are still as they were sent, a moment ago. Once a colleague has changed one of the two, staff are told
@@ -76,7 +76,9 @@ export async function leaveOne(
     orderLines(order).some((dish) => orderLines(placed).some((own) => isSameDish(own, dish)));
   /** Whoever changes an order, or splits a receipt off, gives it a number of its own. */
   const isAsSent = ({ draft }: OrderWithDraft): boolean =>
-    sent.attempts.some((attempt) => changesOf(attempt).at(-1) === changesOf(draft).at(-1));
+    sent.attempts.some(
+      (attempt) => isSameDraft(attempt, draft ?? null) && changesOf(attempt).at(-1) === changesOf(draft).at(-1),
+    );
   for (;;) {
     const second = await withTimeout(
       env.timer,
