@@ -5,7 +5,7 @@ import { untilJust } from "../../../fennic/untilJust.ts";
 import { orderItemsDiffUngrouped } from "../../../model/orders/itemsDiff.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
-import { soldTotal } from "../../../model/orders/orderQuestions.ts";
+import { isInvalidated, soldTotal } from "../../../model/orders/orderQuestions.ts";
 import { liveOrder } from "../../../stores/orderById.ts";
 import type { Parts } from "../../../stores/owedWork.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
@@ -116,6 +116,10 @@ export async function followPlaced(
   { placed, sent }: Placed,
   signal: AbortSignal,
 ): Promise<void> {
+  if (isInvalidated(liveOrder(env, placed.id).read() ?? placed)) {
+    // By a colleague, who has told the kitchen. Staff here count on it.
+    return env.openMessageBox(orderMessage(placed, "views.incomingOrderDetails.alreadyCancelled"));
+  }
   const old = sent.edited?.orderInfo;
   tellOfReceipt(env, old, placed);
   // Of this very ticket: one record holds several, when staff change what they have just placed.

@@ -3,6 +3,7 @@ import type { Backend } from "../../../backend/backend.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { withDraftItem } from "../../../model/checkout/draftItems.ts";
 import { changed, inTrip, testJob, testTrip } from "../../delivery/deliveries.fixture.ts";
+import type { Session } from "../../session.ts";
 import { draftOf, requestOf } from "./outgoing.fixture.ts";
 import { changesOf } from "./sentDrafts.ts";
 import { lost, never, openRestaurant, openTill, settled } from "./tillWindow.fixture.ts";
@@ -24,6 +25,19 @@ test("an order whose answer was lost isn't placed again, but brought up to date"
   expect(printOrderChange.mock.calls.map(([change]) => [change.old.items.length, change.new.items.length])).toEqual([
     [1, 2],
   ]);
+});
+
+test("an order that a colleague cancels before there is an answer isn't sent again: staff read that, and the kitchen gets nothing", async () => {
+  const { cancel, env, place, placePhoneOrder, printOrder, send } = await openTill();
+  const told = vi.fn<Session["openMessageBox"]>();
+  Object.assign(env, { openMessageBox: told });
+  placePhoneOrder.mockImplementationOnce(async (request) => (place(request), lost));
+  await send(draftOf(1));
+  cancel(2);
+  expect(await send(draftOf(1))).toBe(2);
+  await settled();
+  expect(told.mock.calls.map(([{ message }]) => message)).toEqual(["The order has already been cancelled."]);
+  expect([placePhoneOrder.mock.calls.length, printOrder.mock.calls.length]).toEqual([1, 0]);
 });
 
 test("whose answers all get lost, the order and its change are there once, and nothing stays owed", async () => {

@@ -11,6 +11,7 @@ import { OrderId } from "../../../model/ids.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import type { Session } from "../../session.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 
@@ -59,15 +60,16 @@ interface Sought {
   readonly restaurantId: RestaurantId;
   readonly edited?: OrderWithDraft | undefined;
 }
-/** Those that may be what was sent. The terminal may have known none yet, so only the newest ones count. */
+/** Those that may be what was sent, cancelled ones last. The terminal may have known none yet, so only the newest ones count. */
 export const candidates = (
   { edited, lastKnownId, restaurantId: at }: Sought,
   orders: readonly OrderInfo[],
 ): readonly OrderInfo[] =>
   orders
-    .filter(({ hasOrderDraft, invalidation, restaurantId }) => hasOrderDraft && !invalidation && restaurantId === at)
+    .filter(({ hasOrderDraft, restaurantId }) => hasOrderDraft && restaurantId === at)
     .filter(({ id }) => (edited ? id === edited.orderInfo.id : id > lastKnownId))
-    .slice(-20);
+    .slice(-20)
+    .sort((a, b) => Number(isInvalidated(a)) - Number(isInvalidated(b)));
 export const soughtIn = ({ edited, lastKnownId, request }: OutgoingOrder): Sought => ({
   edited,
   lastKnownId,

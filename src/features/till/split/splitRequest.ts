@@ -14,6 +14,7 @@ import type { OrderId } from "../../../model/ids.ts";
 import { splitObstacle } from "../../../model/orders/changeObstacles.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderCompoundId } from "../../../model/orders/orderInfo.ts";
+import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import type { Session } from "../../session.ts";
 import { checkoutErrorMessage } from "../order/checkoutErrors.ts";
 import { candidates, changesOf, newestOrderId, numbered } from "../outbox/sentDrafts.ts";
@@ -88,9 +89,10 @@ async function tellOfTwins(
   const awaited = new Set(destination.map(({ draft }) => changesOf(draft).at(-1)));
   const found = new Set<UUID | undefined>();
   await env.orderStore.syncNow(signal);
-  const made = candidates({ lastKnownId, restaurantId }, env.orderStore.allOrders.read());
+  const all = candidates({ lastKnownId, restaurantId }, env.orderStore.allOrders.read());
+  const made = all.filter((order) => !isInvalidated(order));
   // Between two attempts staff may have moved dishes: the order holds what the last one has left it.
-  for (const order of [...made].reverse()) {
+  for (const order of made.reverse()) {
     const kept = await env.backend.getOrderDraft(toOrderCompoundId(order), signal);
     const number = kept.ok ? changesOf(kept.value).at(-1) : undefined;
     if (found.has(number)) tellOfTwin(env, order);
