@@ -96,9 +96,10 @@ async function onceUndone(env: PlacingEnv, { placed, sent }: Placed, signal: Abo
     }
     checked = latest;
     const { draft = null, orderInfo } = kept.value;
-    if (!isUndone(edited?.draft ?? null, own, draft)) continue;
-    // Whoever has sent another change prints it, unless that was an attempt of this very one.
-    return edited && !earlier.some((one) => holds(draft, one)) ? edited.orderInfo : orderInfo;
+    if (holds(draft, own)) continue;
+    if (earlier.some((one) => holds(draft, one))) return orderInfo; // an earlier attempt has arrived over the last one
+    // Whoever has sent another change prints it.
+    if (edited && isUndone(edited.draft ?? null, own, draft)) return edited.orderInfo;
   }
 }
 /** Whose change has gone must know, and the kitchen. */
