@@ -60,6 +60,16 @@ test.each<
   expect([now.state.tag, now.attempts.length, now.edited?.orderInfo]).toEqual([tag, attempts, old]);
 });
 
+test("staff go on from a colleague's change that they have seen, but not from their own that has no ticket yet", () => {
+  const [own, theirs] = [numbered(draftOf(1, 2)), numbered(draftOf(1, 3))];
+  const known = outgoing(own, { attempts: [own], edited: { draft: draftOf(1), orderInfo: placed }, state: returned });
+  const seen = { ...placed };
+  const baseAfter = (draft: typeof sent) =>
+    accepted(known, outgoing(draftOf(1, 2, 3), { edited: { draft, orderInfo: seen } }), 0).edited?.orderInfo;
+  expect(baseAfter(own)).toBe(placed);
+  expect(baseAfter(theirs)).toBe(seen);
+});
+
 test("what has arrived is all that staff want, or what they have changed since becomes a change of it", () => {
   const [first, second] = [sent, numbered(draftOf(1, 2))];
   const order = outgoing(draftOf(1, 2), { attempts: [second, first] });

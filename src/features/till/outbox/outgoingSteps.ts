@@ -44,7 +44,9 @@ export function accepted(known: OutgoingOrder | undefined, order: OutgoingOrder,
     const placed = { draft: attempts[0], orderInfo: state.order };
     return order.edited ? order : { ...order, edited: placed }; // the same cart with something more
   }
-  const edited = order.edited ?? known.edited; // staff may have looked through a colleague's change since
+  // Staff may have looked through a colleague's change since. If they see their own, it has arrived, and has no ticket yet.
+  const isOwn = attempts.some((attempt) => holds(order.edited?.draft ?? null, attempt));
+  const edited = isOwn ? known.edited : (order.edited ?? known.edited);
   return { ...order, attempts, edited, lastKnownId, state: state.tag === "Sent" ? state : order.state };
 }
 
