@@ -1,7 +1,8 @@
 import { newRef } from "../../../fennic/ref.ts";
+import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import type { AllOwedWork, Note } from "../../../stores/owedWork.ts";
-import { accepted } from "./outgoingSteps.ts";
+import { accepted, withDraft } from "./outgoingSteps.ts";
 
 /** An order's turn among all windows: how far it has come, and what only this window knows. */
 export interface Turn extends Note<OutgoingOrder> {
@@ -16,6 +17,7 @@ export function newKnownOrders(owed: AllOwedWork["orders"]) {
   // With what was left: after a reload the first screen may be the till where such an order was entered.
   const left = owed.all().map(({ id, work }) => [id, work] as const);
   const orders = newRef<ReadonlyMap<string, OutgoingOrder>>(new Map(left));
+  const find = (id: string): OutgoingOrder | undefined => orders.read().get(id);
   const waiterPins = new Map<string, number | undefined>();
   function show(id: string, order: OutgoingOrder | undefined): void {
     const all = new Map(orders.read());
@@ -23,10 +25,10 @@ export function newKnownOrders(owed: AllOwedWork["orders"]) {
     else all.delete(id);
     orders.write(all);
   }
-  /** Accepted a moment ago: what is noted of them is what they were before. */
-  const unnoted = new Set<string>();
+  /** How much of what staff have done with an order is still to be noted. Until then they see that, not what is noted. */
+  const unnoted = new Map<string, number>();
   function showNoted(id: string, order: OutgoingOrder | undefined): void {
-    if (!unnoted.has(id)) show(id, order);
+    if (!unnoted.get(id)) show(id, order);
   }
   const inTurn = <R>(id: string, step: Step<R>, signal: AbortSignal): Promise<R> =>
     owed.inTurn(
@@ -37,23 +39,31 @@ export function newKnownOrders(owed: AllOwedWork["orders"]) {
       },
       signal,
     );
+  /** Staff see at once what they do. It is noted in its turn, on what has come of the order until then. */
+  function change(
+    id: string,
+    shown: OutgoingOrder | undefined,
+    next: (turn: Turn) => OutgoingOrder | undefined,
+  ): Promise<void> {
+    show(id, shown);
+    unnoted.set(id, (unnoted.get(id) ?? 0) + 1);
+    function noteNext(turn: Turn): Promise<void> {
+      unnoted.set(id, unnoted.get(id)! - 1);
+      return turn.write(next(turn));
+    }
+    return inTurn(id, noteNext, neverAborted);
+  }
   return {
     orders: orders.dynamic,
     waiterPins,
-    find: (id: string): OutgoingOrder | undefined => orders.read().get(id),
-    show,
+    find,
     showNoted,
     inTurn,
-    /** Staff see at once what they have accepted. It is noted in its turn. */
-    accept(id: string, order: OutgoingOrder): Promise<void> {
-      show(id, order);
-      unnoted.add(id);
-      return inTurn(id, noteAccepted, neverAborted);
-      function noteAccepted({ age, read, write }: Turn): Promise<void> {
-        unnoted.delete(id);
-        return write(accepted(read(), order, age()));
-      }
-    },
+    accept: (id: string, order: OutgoingOrder): Promise<void> =>
+      change(id, order, ({ age, read }) => accepted(read(), order, age())),
+    /** What staff make of an order that has come back. */
+    keepDraft: (id: string, draft: OrderDraft): Promise<void> =>
+      change(id, withDraft(find(id), draft), ({ read }) => withDraft(read(), draft)),
     /** What has come of an order, perhaps in another window. */
     look: (id: string, signal: AbortSignal): Promise<OutgoingOrder | undefined> =>
       inTurn(id, ({ read }) => (showNoted(id, read()), read()), signal),

@@ -223,6 +223,26 @@ test("the box of a refused order goes once another window has placed it", async 
   second.end();
 });
 
+test("a window learns what another one has taken in of a changed order, and asks for it no more", async () => {
+  const restaurant = openRestaurant();
+  const { getOrderDraft } = restaurant.backend;
+  const asked = vi.spyOn(restaurant.backend, "getOrderDraft");
+  asked.mockImplementation((...all) => (asked.mock.calls.length > 50 ? never() : getOrderDraft(...all)));
+  const first = await openWindow(restaurant);
+  const { nameOf, outbox, place, placePhoneOrder } = first;
+  placePhoneOrder.mockResolvedValue(lost);
+  await first.accept("Table 3", draftOf(3));
+  await first.pass(75);
+  const second = await openWindow(restaurant);
+  outbox.keepDraft(nameOf("Table 3"), draftOf(3, 9));
+  place(placePhoneOrder.mock.calls[0]![0]);
+  await second.pass(15);
+  expect(second.outbox.orders.read().get(nameOf("Table 3"))).toMatchObject({ attempts: [], edited: {} });
+  expect(asked.mock.calls.length).toBeLessThan(50);
+  first.end();
+  second.end();
+});
+
 test("staff reject an order that has come back; one that may still arrive has its ticket all the same", async () => {
   const { accept, end, nameOf, outbox, pass, place, placePhoneOrder, printOrder, told } = await openWindow();
   placePhoneOrder.mockResolvedValue(lost);

@@ -1,15 +1,12 @@
 import { onCleanup } from "../../../core/environment.ts";
-import { startInBackground } from "../../../core/task.ts";
 import { beforeClosing } from "../../../device/windowLocks.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
-import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
-import type { OutgoingOrder, OutgoingState } from "../../../model/checkout/outgoingOrder.ts";
+import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { draftParentOf, readStoredDraft } from "../order/orderDraft.ts";
 import type { Outbox } from "../outbox.ts";
 import { newKnownOrders } from "./knownOrders.ts";
-import type { Turn } from "./knownOrders.ts";
 import { orderLeader } from "./orderLeader.ts";
 import type { LeadingEnv } from "./orderLeader.ts";
 import { wantedDraft } from "./outgoingSteps.ts";
@@ -22,7 +19,7 @@ export interface OutboxEnv extends LeadingEnv, TellEnv {}
 export function newOutbox(env: OutboxEnv): Outbox {
   const { owedWork } = env;
   const known = newKnownOrders(owedWork.orders);
-  const { find, inTurn, look, orders, show, waiterPins } = known;
+  const { find, look, orders, waiterPins } = known;
   const opened = newRef<string | undefined>(undefined);
   const lead = orderLeader(env, known, opened);
   const session = new AbortController();
@@ -37,21 +34,8 @@ export function newOutbox(env: OutboxEnv): Outbox {
     void beforeClosing(untilJust(isBegun, session.signal));
     await noted;
   }
-  const unnoted = new Set<string>();
   function keepDraft(id: string, draft: OrderDraft): void {
-    const order = find(id);
-    if (order?.state.tag !== "Returned") return;
-    const isOver = draft === null && order.attempts.length === 0;
-    const state: OutgoingState = draft === null ? { tag: "Dropped" } : { ...order.state, draft };
-    show(id, isOver ? undefined : { ...order, state });
-    if (unnoted.has(id)) return;
-    unnoted.add(id);
-    async function noteLatest({ write }: Turn): Promise<void> {
-      unnoted.delete(id);
-      const now = find(id);
-      if (!now || !isUnderWay(now)) await write(now); // else staff have accepted it since, and that is noted next
-    }
-    startInBackground((signal) => inTurn(id, noteLatest, signal));
+    if (find(id)?.state.tag === "Returned") void known.keepDraft(id, draft);
   }
 
   tellStaff(env, {

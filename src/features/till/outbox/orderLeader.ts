@@ -8,7 +8,7 @@ import type { OrderWithDraft, OutgoingOrder } from "../../../model/checkout/outg
 import type { Outbox } from "../outbox.ts";
 import { watchLateCalls } from "./afterPlacing.ts";
 import type { PlacingEnv } from "./afterPlacing.ts";
-import type { KnownOrders, Turn } from "./knownOrders.ts";
+import type { KnownOrders } from "./knownOrders.ts";
 import { isSentOf, returned } from "./outgoingSteps.ts";
 import { attempt, finish, takeIn } from "./placing.ts";
 import type { Attempt } from "./placing.ts";
@@ -115,28 +115,22 @@ export function orderLeader(
   async function wait(id: string, order: OutgoingOrder, signal: AbortSignal): Promise<void> {
     const { attempts, state } = order;
     const isDecided = orders.map((all) => all.get(id)?.state.tag !== state.tag || undefined);
-    const showDecided = ({ read }: Turn): void => {
-      if (read()?.state.tag !== state.tag) showNoted(id, read());
-    };
     async function watchOtherWindows(running: AbortSignal): Promise<never> {
       for (;;) {
         await delay(timer, 10_000, running);
-        await inTurn(id, showDecided, running);
+        await look(id, running);
       }
     }
     const own = new AbortController();
-    const ends: Promise<OrderWithDraft | undefined>[] = [untilJust(isDecided, own.signal).then(() => undefined)];
-    if (state.tag === "Done") {
-      ends.push(takeTurn(`done order ${id}`, (running) => watchDone(id, running), own.signal));
-    } else {
-      ends.push(watchOtherWindows(own.signal));
-      if (attempts.length > 0) ends.push(orderOnceShown(env, order, own.signal));
-    }
+    const decided = untilJust(isDecided, own.signal).then(() => undefined);
+    const ends: Promise<OrderWithDraft | undefined>[] = [decided, watchOtherWindows(own.signal)];
+    if (state.tag === "Done") ends.push(takeTurn(`done order ${id}`, (running) => watchDone(id, running), own.signal));
+    else if (attempts.length > 0) ends.push(orderOnceShown(env, order, own.signal));
     const found = await abortable(Promise.race(ends), signal).finally(() => own.abort());
     await inTurn(
       id,
       (turn, running) =>
-        found && isSentOf(turn.read(), found) ? takeIn(env, turn, found, running) : showDecided(turn),
+        found && isSentOf(turn.read(), found) ? takeIn(env, turn, found, running) : showNoted(id, turn.read()),
       signal,
     );
   }

@@ -29,6 +29,13 @@ export const returned = (order: OutgoingOrder, why: ReturnReason): OutgoingOrder
   state: { tag: "Returned", draft: undefined, why },
 });
 
+/** With what staff have made of it since it came back. Without a draft they want it no more, but it may still arrive. */
+export function withDraft(order: OutgoingOrder | undefined, draft: OrderDraft): OutgoingOrder | undefined {
+  if (order?.state.tag !== "Returned") return order; // another window has sent it meanwhile
+  if (draft !== null) return { ...order, state: { ...order.state, draft } };
+  return order.attempts.length > 0 ? { ...order, state: { tag: "Dropped" } } : undefined;
+}
+
 /** So long a cart that is accepted once more is the same order. */
 export const aMoment = 60_000;
 /**
