@@ -24,11 +24,12 @@ import { openOwedWork } from "../../../stores/owedWork.ts";
 import { decided, testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import type { Message } from "../../../ui/messageBox.ts";
 import { testDeliveryStore } from "../../delivery/deliveries.fixture.ts";
+import type { OrderPrintRequest } from "../../printing/printService.ts";
 import { testSession } from "../../testSession.fixture.ts";
 import { newOutbox } from "./newOutbox.ts";
 import { orderScreens } from "./orderScreen.fixture.ts";
-import { noon, restaurantId } from "./outgoing.fixture.ts";
-import { unbilled } from "./tillWindow.fixture.ts";
+import { cartOf, noon, restaurantId } from "./outgoing.fixture.ts";
+import { lost, unbilled } from "./tillWindow.fixture.ts";
 
 /** What becomes of a call that places an order. */
 export interface Fate {
@@ -51,7 +52,9 @@ const plainDish = { ...orderLines(testOrder(1))[0]!, description: { tag: "NoDesc
 const dishesOf = (order: OrderInfo): readonly Dish[] => orderLines(order).map(({ name }) => name);
 
 const settled = (): Promise<void> => new Promise((resolve) => void setImmediate(resolve));
-const lost = { ok: false, error: { tag: "NetworkError", contents: "lost" } } as const;
+
+/** Where something is made of each order. */
+export const places = ["kitchen", "bar"] as const;
 
 /** A terminal: what its windows share. */
 const newTerminal = () => ({
@@ -66,9 +69,9 @@ const newTerminal = () => ({
     offlineUntil: 0,
     /** Milliseconds by which live data come late. */
     lag: 50,
-    /** Milliseconds that a ticket takes. */
+    /** Milliseconds that a ticket takes at the bar. */
     printing: 100,
-    /** So many of the next tickets fail. */
+    /** So many of the next tickets fail there. */
     withoutPaper: 0,
   },
 });
@@ -83,20 +86,12 @@ export function openRestaurant() {
   const log: string[] = [];
   const note = (text: string): void => void log.push(`${((clock.now() - noon) / 1000).toFixed(3)} ${text}`);
 
-  const cartOf = (dishes: readonly Dish[]): CartState => ({
-    couponCode: undefined,
-    extraDiscount: undefined,
-    items: dishes.map((name) => ({
-      checkoutTrackingItem: { list: undefined, trackingId: UUID(`${run.slice(0, 24)}${name.padStart(12, "0")}`) },
-      key: { tag: "CustomProduct", contents: { name, price: 100 as never, vatRate: undefined } },
-      note: undefined,
-      quantity: 1,
-    })),
-    promotionalItems: [],
-    restaurantId,
-  });
+  const cartWith = (dishes: readonly Dish[]): CartState =>
+    cartOf(new Map(dishes.map((name) => [UUID(`${run.slice(0, 24)}${name.padStart(12, "0")}`), name])));
 
   // The backend
+  /** Those that bring an order and haven't arrived, and all questions that were asked so far. */
+  const calls = { underWay: 0, questions: 0 };
   interface Kept {
     readonly draft: OrderDraft;
     readonly info: OrderInfo;
@@ -121,30 +116,33 @@ export function openRestaurant() {
     note(`backend: order ${id} has ${dishesIn(draft).join()}`);
     return keep(id, draft, { fulfillmentMethod: fulfillmentMethod as OrderInfo["fulfillmentMethod"] });
   }
-  function cancel(id: OrderId): void {
+  function invalidate(id: OrderId): void {
     note(`backend: order ${id} is cancelled`);
     keep(id, orders.get(id)!.draft, { invalidation: decided.invalidation });
   }
 
-  /** What the kitchen cooks of each order. */
-  const cooked = new Map<OrderId, Dish[]>();
+  // The kitchen and the bar
+  const made = new Map<string, readonly Dish[]>();
+  const madeOf = (id: OrderId, place: string): readonly Dish[] => made.get(`${id} ${place}`) ?? [];
   /** Orders of which staff have read that a ticket has failed. */
   const unprinted = new Set<OrderId>();
-  function bring({ id }: OrderInfo, added: readonly Dish[], removed: readonly Dish[]): void {
-    note(`ticket: order ${id} +${added.join()} -${removed.join()}`);
-    const all = [...(cooked.get(id) ?? []), ...added];
-    for (const dish of removed) if (all.includes(dish)) all.splice(all.indexOf(dish), 1);
-    cooked.set(id, all);
+  const freeAt = new Map<string, number>();
+  /** A printer takes one ticket after the other. */
+  async function print(place: string, ms: number): Promise<void> {
+    const end = Math.max(freeAt.get(place) ?? 0, clock.now()) + ms;
+    freeAt.set(place, end);
+    await after(end - clock.now());
   }
-  let isFreeAt = 0;
-  /** The printer takes one ticket after the other. */
-  async function print(order: OrderInfo, { faults }: Terminal): Promise<void> {
-    isFreeAt = Math.max(isFreeAt, clock.now()) + faults.printing;
-    await after(isFreeAt - clock.now());
-    if (faults.withoutPaper === 0) return;
-    faults.withoutPaper--;
-    unprinted.add(order.id);
-    throw new Error("No paper");
+  function bring(id: OrderId, place: string, added: readonly Dish[], removed: readonly Dish[]): void {
+    note(`${place}: order ${id} +${added.join()} -${removed.join()}`);
+    const all = [...madeOf(id, place), ...added];
+    for (const dish of removed) if (all.includes(dish)) all.splice(all.indexOf(dish), 1);
+    made.set(`${id} ${place}`, all);
+  }
+  /** Staff do so, with a ticket for all who make something of it. */
+  function cancel(id: OrderId): void {
+    invalidate(id);
+    for (const place of places) void print(place, 100).then(() => bring(id, place, [], madeOf(id, place)));
   }
 
   async function openWindow(name: string, terminal: Terminal) {
@@ -160,6 +158,7 @@ export function openRestaurant() {
 
     // Its calls
     async function answered<T>(answer: () => T) {
+      calls.questions++;
       await after(20);
       const value = isOffline() ? undefined : ({ ok: true, value: answer() } as const);
       await after(20);
@@ -174,7 +173,13 @@ export function openRestaurant() {
         `${name}: sends ${dishesIn(checkoutRequest.draft).join()} for ${existingOrderId}, ${says ?? `answer after ${answer}`}`,
       );
       let placed: OrderInfo | undefined;
-      for (const ms of arrivals) void after(ms).then(() => (placed = place(request)));
+      calls.underWay += arrivals.length;
+      for (const ms of arrivals) {
+        void after(ms).then(() => {
+          calls.underWay--;
+          placed = place(request);
+        });
+      }
       await (answer === undefined ? new Promise(() => {}) : after(answer));
       if (says === "error")
         return { ok: false, error: { tag: "RPCError", contents: { code: -32_603, message: "Error" } } };
@@ -204,6 +209,28 @@ export function openRestaurant() {
     changed.add(listen);
     if (!(await follow(0))) listen();
 
+    /** One printer may have its ticket while the other is slow, or has no paper. */
+    async function printAll(
+      { parts }: OrderPrintRequest,
+      id: OrderId,
+      dishes: { readonly added: readonly Dish[]; readonly removed: readonly Dish[] },
+      signal: AbortSignal,
+    ): Promise<void> {
+      async function printAt(place: string): Promise<void> {
+        if (parts?.isOver(place)) return;
+        const isBar = place === "bar";
+        await here(print(place, isBar ? faults.printing : 100), signal);
+        if (isBar && faults.withoutPaper > 0) {
+          faults.withoutPaper--;
+          unprinted.add(id);
+          throw new Error("No paper");
+        }
+        bring(id, place, dishes.added, dishes.removed);
+        await parts?.note(place, true);
+      }
+      await Promise.all(places.map(printAt));
+    }
+
     const boxes: Message[] = [];
     const otherClosed = newRootEvent<void>();
     closed.add(otherClosed.fire);
@@ -230,7 +257,7 @@ export function openRestaurant() {
           ),
         async invalidateOrder({ orderId }, signal) {
           const answer = await here(
-            answered(() => cancel(orderId)),
+            answered(() => invalidate(orderId)),
             signal,
           );
           return answer.ok ? { ok: true, value: { invalidation: decided.invalidation } } : lost;
@@ -258,22 +285,17 @@ export function openRestaurant() {
       print: {
         autoPrint: constDyn(true),
         hasPrinterManagementFeature: true,
-        async printOrder({ parts }, order, signal) {
-          if (parts?.isOver("kitchen")) return;
-          await here(print(order, terminal), signal);
-          bring(order, dishesOf(order), []);
-          await parts?.note("kitchen", true);
-        },
-        async printOrderChange({ new: current, old: previous, parts }, signal) {
-          if (parts?.isOver("kitchen")) return;
-          await here(print(current, terminal), signal);
-          const { addedItems, removedItems } = orderItemsDiffUngrouped({ current, previous });
-          bring(
-            current,
-            addedItems.map((dish) => dish.name),
-            removedItems.map((dish) => dish.name),
+        printOrder: (request, order, signal) =>
+          printAll(request, order.id, { added: dishesOf(order), removed: [] }, signal),
+        printOrderChange(request, signal) {
+          const { addedItems, removedItems } = orderItemsDiffUngrouped({ current: request.new, previous: request.old });
+          const namesOf = (items: typeof addedItems): readonly Dish[] => items.map(({ name }) => name);
+          return printAll(
+            request,
+            request.new.id,
+            { added: namesOf(addedItems), removed: namesOf(removedItems) },
+            signal,
           );
-          await parts?.note("kitchen", true);
         },
       },
       showMessage: (text) => isOpen && note(`${name}: strip "${text}"`),
@@ -307,7 +329,6 @@ export function openRestaurant() {
     const screens = orderScreens({ ...session, outbox });
     return {
       name,
-      terminal,
       orders: live.dynamic,
       outbox,
       screen: screens.shown,
@@ -325,7 +346,7 @@ export function openRestaurant() {
       },
     };
   }
-  return { cancel, cartOf, clock, cooked, log, newTerminal, note, openWindow, orders, unprinted };
+  return { calls, cancel, cartWith, clock, log, madeOf, newTerminal, note, openWindow, orders, unprinted };
 }
 export type Restaurant = ReturnType<typeof openRestaurant>;
 export type TillWindow = Awaited<ReturnType<Restaurant["openWindow"]>>;

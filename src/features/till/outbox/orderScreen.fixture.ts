@@ -33,7 +33,8 @@ const closed = {
   place: {} as Place,
   draft: (): OrderDraft => null,
   outgoing: (): OutgoingOrder | undefined => undefined,
-  accept: (_cart: CartState): void => {},
+  enter: (_cart: CartState): void => {},
+  accept: (): void => {},
   reject: (): void => {},
   leave: (): void => {},
 };
@@ -82,8 +83,8 @@ export function orderScreens(env: Env) {
         isReady: () => !isLeft && !hand.isOnItsWay.read(),
         draft: () => draft.read(),
         outgoing: () => outbox.orders.read().get(outgoing.read() ?? ""),
-        accept(cart: CartState) {
-          writeStorageItem(draftItem("cartState") as never, draft.storage as never, cart);
+        enter: (cart: CartState) => writeStorageItem(draftItem("cartState") as never, draft.storage as never, cart),
+        accept() {
           const method = edited?.orderInfo.fulfillmentMethod;
           const location = method?.tag === "DineIn" ? method.location : place.dineInLocation;
           hand.send(requestOf(draft.read(), { fulfillmentMethod: { tag: "DineIn", location } }), true);
