@@ -13,7 +13,7 @@ import { printOwed } from "../../features/orders/details/owedPrinting.ts";
 import { watchDeliveryDraft } from "../../features/delivery/newDelivery/deliveryDraft.ts";
 import { resumeInvoices } from "../../features/invoices/owedInvoices.ts";
 import { takeawayAttention } from "../../features/takeaway/integrationRecord.ts";
-import { dropAbandonedChange } from "../../features/till/order/orderDraft.ts";
+import { dropAbandonedChange } from "../../features/till/drafts/orderDraft.ts";
 import { newOutbox } from "../../features/till/outbox/newOutbox.ts";
 import { fulfillmentMethodDialog } from "../../features/till/start/fulfillmentMethodDialog.ts";
 import { combine } from "../../fennic/dynamic.ts";

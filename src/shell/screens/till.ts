@@ -1,6 +1,6 @@
 import { onCleanup } from "../../core/environment.ts";
 import { manualReceiptPage } from "../../features/fiscal/manualReceiptPage.ts";
-import { moveStoredDraft } from "../../features/till/order/orderDraft.ts";
+import { moveStoredDraft } from "../../features/till/drafts/orderDraft.ts";
 import { newOrderInitFlow } from "../../features/till/start/startFlow.ts";
 import type { NewOrderInitMode } from "../../features/till/start/startFlow.ts";
 import { splitOrderPage } from "../../features/till/split/splitPage.ts";

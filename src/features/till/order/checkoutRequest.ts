@@ -1,5 +1,5 @@
 import type { Locale } from "../../../i18n/locale.ts";
-import type { PlacePhoneOrderRequest, ValidatePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
+import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { VekConfirmationType } from "../../../model/orders/confirmation.ts";
@@ -52,9 +52,3 @@ export function buildPlacePhoneOrderRequest(order: OrderToPlace): WantedOrder {
     vekConfirmationType,
   };
 }
-
-export const validationOf = ({ checkoutRequest, fulfillmentTime, origin }: WantedOrder): ValidatePhoneOrderRequest => ({
-  checkoutRequest,
-  fulfillmentTime,
-  origin,
-});

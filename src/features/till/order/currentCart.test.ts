@@ -29,9 +29,9 @@ import { menuEnvAt } from "../../cart/menuEnv.ts";
 import { cartItemDetailsName } from "../../cart/itemTexts.ts";
 import type { Session } from "../../session.ts";
 import { testSession } from "../../testSession.fixture.ts";
+import { isOrderedDish, withNamesOf } from "../drafts/dishesOffMenu.ts";
+import { openDraft } from "../drafts/orderDraft.ts";
 import { currentCart } from "./currentCart.ts";
-import { isOrderedDish, withNamesOf } from "./dishesOffMenu.ts";
-import { openDraft } from "./orderDraft.ts";
 
 type Answer = Awaited<ReturnType<Backend["getActivePromotions"]>>;
 const wednesdayNoon = { date: Day("2025-03-05"), time: 12 * 3_600_000 };

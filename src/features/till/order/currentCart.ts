@@ -25,6 +25,7 @@ import { promotionsGiven } from "../../cart/storedPromotionalItems.ts";
 import { array, equal } from "../../../core/schema.ts";
 import type { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
 import type { ItemList } from "../../../model/checkout/tracking.ts";
+import { isOffMenu, withDishesAsOrdered } from "../drafts/dishesOffMenu.ts";
 import {
   checkCouponCode,
   couponCheckPromotions,
@@ -33,7 +34,6 @@ import {
   promotionsAvailableToday,
 } from "./couponCheck.ts";
 import type { CouponCheck } from "./couponCheck.ts";
-import { isOffMenu, withDishesAsOrdered } from "./dishesOffMenu.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
 
 const item = orderDraftItems.cartState;

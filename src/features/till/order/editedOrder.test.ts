@@ -1,13 +1,11 @@
 import { expect, test } from "vitest";
-import type { Money } from "../../../core/money.ts";
 import { runCleanupScope } from "../../../core/environment.ts";
 import { handClock } from "../../../core/handClock.fixture.ts";
 import { memoryStorage, writeStorageItem } from "../../../core/storage.ts";
 import type { Storage } from "../../../core/storage.ts";
 import { UTCTime } from "../../../core/utcTime.ts";
-import { UUID } from "../../../core/uuid.ts";
 import { constDyn } from "../../../fennic/dynamic.ts";
-import type { CartState, PromotionalItemState, StoredCartItem } from "../../../model/checkout/cartState.ts";
+import type { PromotionalItemState } from "../../../model/checkout/cartState.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import { PromotionId } from "../../../model/ids.ts";
@@ -15,54 +13,14 @@ import type { PaymentMethod } from "../../../model/orders/payment.ts";
 import { orderDraftItems, userItems } from "../../../model/storedItems.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { testSession } from "../../testSession.fixture.ts";
-import { isUndone, mergedLines, openEditedOrder } from "./editedOrder.ts";
-import { dropAbandonedChange, openDraft } from "./orderDraft.ts";
-import type { OpenDraft } from "./orderDraft.ts";
+import { cart, cartState, discount, line, soup, tea, twoSoups } from "../drafts/carts.fixture.ts";
+import type { Lines } from "../drafts/carts.fixture.ts";
+import { dropAbandonedChange, openDraft } from "../drafts/orderDraft.ts";
+import type { OpenDraft } from "../drafts/orderDraft.ts";
+import { numbered } from "../drafts/sameDraft.ts";
 import { outgoing } from "../outbox/outgoing.fixture.ts";
-import { numbered } from "../outbox/sentDrafts.ts";
+import { openEditedOrder } from "./editedOrder.ts";
 
-/** So many of a dish, put into the cart as its line of that number. */
-const line = (name: string, quantity: number, number: number): StoredCartItem => ({
-  checkoutTrackingItem: { list: undefined, trackingId: UUID(`00000000-0000-4000-8000-00000000000${number}`) },
-  key: { tag: "CustomProduct", contents: { name, price: 100 as Money, vatRate: undefined } },
-  note: undefined,
-  quantity,
-});
-const [soup, twoSoups] = [line("Soup", 1, 1), line("Soup", 2, 1)];
-const tea = (number: number) => line("Tea", 1, number);
-type Lines = readonly StoredCartItem[];
-
-test.each<readonly [string, now: Lines, own: Lines, merged: readonly string[]]>([
-  ["nobody else was there", [soup], [soup, tea(2)], ["1 Soup", "1 Tea"]],
-  ["a colleague adds the same dish", [soup, tea(3)], [soup, tea(2)], ["1 Soup", "2 Tea"]],
-  ["a colleague adds another one", [soup, tea(3)], [twoSoups], ["1 Tea", "2 Soup"]],
-  ["a colleague brings one more", [twoSoups], [soup], ["2 Soup"]],
-  ["both bring one more", [twoSoups], [twoSoups], ["3 Soup"]],
-  ["a colleague takes it away", [], [soup, tea(2)], ["1 Tea"]],
-])("two at one order: %s", (_, now, own, merged) => {
-  const nameOf = ({ key }: StoredCartItem) => (key.contents as { readonly name: string }).name;
-  expect(mergedLines([soup], now, own).map((one) => `${one.quantity} ${nameOf(one)}`)).toEqual(merged);
-});
-
-const pizza = (name: string, quantity: number): Lines => [line(name, quantity, 1)];
-test.each<readonly [string, now: Lines, own: Lines, merged: readonly number[]]>([
-  ["both keep it", pizza("Pizza, 32 cm", 2), pizza("Pizza, 32 cm", 2), [2]],
-  ["a colleague brings one more", pizza("Pizza, 32 cm", 3), pizza("Pizza, 32 cm", 2), [3]],
-  ["a colleague takes it away", [], pizza("Pizza, 32 cm", 2), []],
-  ["staff have taken it away", pizza("Pizza, 32 cm", 2), [], []],
-])("two at one order with a dish that has left the menu, and is typed in since: %s", (_, now, own, merged) => {
-  expect(mergedLines(pizza("Pizza", 2), now, own).map(({ quantity }) => quantity)).toEqual(merged);
-});
-
-const cartState = (...items: Lines): CartState => ({
-  couponCode: undefined,
-  extraDiscount: undefined,
-  items,
-  promotionalItems: [],
-  restaurantId: testOrder(1).restaurantId,
-});
-const cart = (...items: Lines) => withDraftItem(null, "cartState", cartState(...items));
-const noted = (note: string | undefined) => withDraftItem(cart(soup), "userNote", note);
 test.each([
   ["is there again after a restart", 1, 10, true],
   ["goes with the order that it belongs to", 2, 10, false],
@@ -148,21 +106,6 @@ test("an order is paid as its page says, also when that changes while staff are 
   expect(paymentIn(second)).toBe("BankTransfer");
   writeStorageItem(orderDraftItems.paymentMethod, second.storage, "Cash");
   expect(paymentIn(open("Card"))).toBe("Cash");
-});
-
-const discount = (name: string) => ({ name, prize: { tag: "PercentageDiscount", contents: 10 } }) as const;
-const cheaper = (...items: Lines) =>
-  withDraftItem(null, "cartState", { ...cartState(...items), extraDiscount: discount("Regular") });
-test.each<readonly [string, own: OrderDraft, kept: OrderDraft, isGone: boolean]>([
-  ["stays when nobody else was there", cart(soup, tea(2)), cart(soup, tea(2)), false],
-  ["stays when a colleague goes on from it", cart(soup, tea(2)), cart(twoSoups, tea(2)), false],
-  ["has gone with another dish in its place", cart(soup, tea(2)), cart(soup, tea(3)), true],
-  ["has gone with one dish less", cart(twoSoups), cart(soup), true],
-  ["has gone with what it took away there again", cart(), cart(soup, tea(3)), true],
-  ["has gone with the note as before", noted("quickly"), noted(undefined), true],
-  ["has gone with the discount that it gave", cheaper(soup), cart(soup, tea(3)), true],
-])("accepted at the same moment as a colleague's, a change %s", (_, own, kept, isGone) => {
-  expect(isUndone(noted(undefined), own, kept)).toBe(isGone);
 });
 
 test("a colleague's discount stays, unless staff give another", () => {

@@ -11,8 +11,9 @@ import { orderTitle, tableName } from "../../../model/orders/orderTexts.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Cart } from "../../cart/cart.ts";
 import { cartItemDetailsName } from "../../cart/itemTexts.ts";
+import { lineNumbers } from "../drafts/sameDraft.ts";
 import { reasonText } from "../outbox/outgoingSteps.ts";
-import { lineNumbers, newestOrderId } from "../outbox/sentDrafts.ts";
+import { newestOrderId } from "../outbox/shownOrder.ts";
 import type { WantedOrder } from "./checkoutRequest.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
 

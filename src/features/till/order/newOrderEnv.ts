@@ -12,9 +12,9 @@ import type { OrderSummary } from "../../../model/orders/phoneCall.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import type { RestaurantInfo } from "../../../model/staff/staffInfo.ts";
 import type { Session } from "../../session.ts";
+import type { OpenDraft } from "../drafts/orderDraft.ts";
 import type { MenuPanelChoice } from "../menu/sections.ts";
 import type { EditedOrder } from "./editedOrder.ts";
-import type { OpenDraft } from "./orderDraft.ts";
 
 type OfSession =
   | "backButtonClicked"

@@ -7,12 +7,12 @@ import type { MenuFulfillmentMethod } from "../../../model/menu/vocabulary.ts";
 import type { Cart } from "../../cart/cart.ts";
 import { cartDiagnostics } from "../cartPanel/cartDiagnostics.ts";
 import { couponCodeStatusOf } from "../cartPanel/coupon.ts";
+import { validationDiagnostics } from "../checkoutErrors.ts";
 import type { AddressLookup } from "../customer/addressLookup.ts";
 import { deliveryAddressKey, diagnosticsFor, mergeDiagnostics, orderKey, simpleDiagnostic } from "../diagnostics.ts";
 import type { Diagnostics } from "../diagnostics.ts";
-import { validationDiagnostics } from "./checkoutErrors.ts";
+import { isOrderedDish } from "../drafts/dishesOffMenu.ts";
 import type { CouponCheck } from "./couponCheck.ts";
-import { isOrderedDish } from "./dishesOffMenu.ts";
 import type { NewOrderEnv } from "./newOrderEnv.ts";
 import type { NewOrderState } from "./newOrderState.ts";
 

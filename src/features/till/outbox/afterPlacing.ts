@@ -10,10 +10,10 @@ import { liveOrder } from "../../../stores/orderById.ts";
 import type { Parts } from "../../../stores/owedWork.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
-import { withNamesOf } from "../order/dishesOffMenu.ts";
+import { withNamesOf } from "../drafts/dishesOffMenu.ts";
+import { changesOf, holds } from "../drafts/sameDraft.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { Turn } from "./knownOrders.ts";
-import { changesOf, holds } from "./sentDrafts.ts";
 import { leaveOne, longestWay, orderMessage } from "./twins.ts";
 import type { Placed, Sender } from "./twins.ts";
 
@@ -83,7 +83,7 @@ async function onceUndone(env: PlacingEnv, { placed, sent }: Placed, signal: Abo
   const { edited } = sent;
   const [own = null, ...earlier] = sent.attempts;
   const ids = toOrderCompoundId(placed);
-  const { isUndone } = await import("../order/editedOrder.ts");
+  const { isUndone } = await import("../drafts/mergedDrafts.ts");
   for (let checked: OrderInfo | undefined; ;) {
     // Another change may have the same time.
     const isNews = (now: OrderInfo): boolean => now !== checked && now.updatedAt >= placed.updatedAt;

@@ -6,7 +6,7 @@ import { untilJust } from "../../../fennic/untilJust.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { draftOf, outgoing, requestOf } from "./outgoing.fixture.ts";
-import { newestOrderId } from "./sentDrafts.ts";
+import { newestOrderId } from "./shownOrder.ts";
 import { lost, never, openRestaurant, openTill, settled } from "./tillWindow.fixture.ts";
 
 /** A window in which staff accept orders and go on at once. Their ids are this test's own: windows of all tests take turns. */

@@ -4,13 +4,13 @@ import { newRef } from "../../../fennic/ref.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
-import { draftParentOf, readStoredDraft } from "../order/orderDraft.ts";
+import { draftParentOf, readStoredDraft } from "../drafts/orderDraft.ts";
+import { areOfOneCart } from "../drafts/sameDraft.ts";
 import type { Outbox } from "../outbox.ts";
 import { newKnownOrders } from "./knownOrders.ts";
 import { orderLeader } from "./orderLeader.ts";
 import type { LeadingEnv } from "./orderLeader.ts";
 import { wantedDraft } from "./outgoingSteps.ts";
-import { areOfOneCart } from "./sentDrafts.ts";
 import { tellStaff } from "./tellStaff.ts";
 import type { TellEnv } from "./tellStaff.ts";
 

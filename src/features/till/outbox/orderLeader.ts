@@ -12,7 +12,7 @@ import type { KnownOrders } from "./knownOrders.ts";
 import { isSentOf, returned } from "./outgoingSteps.ts";
 import { attempt, finish, takeIn } from "./placing.ts";
 import type { Attempt } from "./placing.ts";
-import { orderOnceShown } from "./sentDrafts.ts";
+import { orderOnceShown } from "./shownOrder.ts";
 
 /** Milliseconds for which an order goes out by itself once the network is back. Then staff decide: the guests may have gone. */
 const longestTry = 60_000;

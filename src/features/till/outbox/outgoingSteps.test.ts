@@ -3,9 +3,9 @@ import type { DineInLocation } from "../../../model/places.ts";
 import type { OutgoingOrder, OutgoingState } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
+import { numbered } from "../drafts/sameDraft.ts";
 import { draftOf, noon, outgoing, requestOf } from "./outgoing.fixture.ts";
 import { accepted, aMoment, arrived, lookAtPlaced, outgoingFor } from "./outgoingSteps.ts";
-import { numbered } from "./sentDrafts.ts";
 
 const placed = testOrder(7, { invoiceInfo: undefined, paymentMethod: "Cash", updatedAt: noon, vatId: undefined });
 const sent = numbered(draftOf(1));

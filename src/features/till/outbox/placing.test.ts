@@ -4,8 +4,8 @@ import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { withDraftItem } from "../../../model/checkout/draftItems.ts";
 import { changed, inTrip, testJob, testTrip } from "../../delivery/deliveries.fixture.ts";
 import type { Session } from "../../session.ts";
+import { changesOf } from "../drafts/sameDraft.ts";
 import { draftOf, requestOf } from "./outgoing.fixture.ts";
-import { changesOf } from "./sentDrafts.ts";
 import { lost, never, openRestaurant, openTill, settled } from "./tillWindow.fixture.ts";
 
 test("an order whose answer was lost isn't placed again, but brought up to date", async () => {

@@ -8,9 +8,9 @@ import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderWithDraft, OutgoingOrder, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
+import { validationDiagnostics } from "../checkoutErrors.ts";
 import { hasNoRelevantDiagnostic } from "../diagnostics.ts";
-import { validationDiagnostics } from "../order/checkoutErrors.ts";
-import { validationOf } from "../order/checkoutRequest.ts";
+import { holds, isSameDraft, numbered } from "../drafts/sameDraft.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import { followPlaced } from "./afterPlacing.ts";
@@ -18,16 +18,7 @@ import type { PlacingEnv } from "./afterPlacing.ts";
 import type { Turn } from "./knownOrders.ts";
 import { arrived, isThere, lookAtPlaced, returned, wantedDraft } from "./outgoingSteps.ts";
 import type { Look } from "./outgoingSteps.ts";
-import {
-  candidates,
-  holds,
-  isSameDraft,
-  lookedAt,
-  numbered,
-  orderOnceShown,
-  shownOrder,
-  soughtIn,
-} from "./sentDrafts.ts";
+import { candidates, lookedAt, orderOnceShown, shownOrder, soughtIn } from "./shownOrder.ts";
 import { leaveOne } from "./twins.ts";
 
 // One attempt to place an order or to change it: once, whatever has become of those before, and never over a colleague's change.
@@ -44,12 +35,13 @@ const longestCheck = 5000;
 /** What speaks against the order for the backend. */
 export async function objections(
   { backend, staffInfo, timer }: Pick<PlacingEnv, "backend" | "staffInfo" | "timer">,
-  request: Omit<PlacePhoneOrderRequest, "existingOrderId">,
+  { checkoutRequest, fulfillmentTime, origin }: Omit<PlacePhoneOrderRequest, "existingOrderId">,
   signal: AbortSignal,
 ): Promise<CheckoutResult<null> | undefined> {
-  const ask = (inTime: AbortSignal) => backend.validatePhoneOrder(validationOf(request), inTime);
+  const request = { checkoutRequest, fulfillmentTime, origin };
+  const ask = (inTime: AbortSignal) => backend.validatePhoneOrder(request, inTime);
   const answer = await withTimeout(timer, longestCheck, ask, signal);
-  const restaurant = staffInfo.restaurants.find(({ id }) => id === request.checkoutRequest.restaurantId);
+  const restaurant = staffInfo.restaurants.find(({ id }) => id === checkoutRequest.restaurantId);
   if (!answer?.ok || !restaurant) return undefined;
   const result = { ...answer.value, result: null };
   return hasNoRelevantDiagnostic(validationDiagnostics(restaurant.currency, result)) ? undefined : result;

@@ -22,12 +22,13 @@ import type { Message } from "../../../ui/messageBox.ts";
 import { testDeliveryStore } from "../../delivery/deliveries.fixture.ts";
 import type { PrintService } from "../../printing/printService.ts";
 import { testSession } from "../../testSession.fixture.ts";
+import { lineNumbers } from "../drafts/sameDraft.ts";
 import { watchLateCalls } from "./afterPlacing.ts";
 import { newOutbox } from "./newOutbox.ts";
 import { noon, outgoing, requestOf, restaurantId } from "./outgoing.fixture.ts";
 import { accepted } from "./outgoingSteps.ts";
 import { attempt } from "./placing.ts";
-import { lineNumbers, newestOrderId } from "./sentDrafts.ts";
+import { newestOrderId } from "./shownOrder.ts";
 
 /** No answer ever comes. */
 export const never = (): Promise<never> => new Promise(() => {});

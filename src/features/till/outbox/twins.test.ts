@@ -5,8 +5,8 @@ import { memoryTexts } from "../../../device/sharedTexts.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { withDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { Session } from "../../session.ts";
+import { changesOf } from "../drafts/sameDraft.ts";
 import { draftOf, requestOf } from "./outgoing.fixture.ts";
-import { changesOf } from "./sentDrafts.ts";
 import { lost, openTill, settled } from "./tillWindow.fixture.ts";
 import type { Till } from "./tillWindow.fixture.ts";
 

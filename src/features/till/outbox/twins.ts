@@ -11,10 +11,11 @@ import { storedOrder } from "../../../stores/orderById.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
 import type { Message } from "../../../ui/messageBox.ts";
 import type { Session } from "../../session.ts";
+import { changesOf, isSameDraft } from "../drafts/sameDraft.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { Turn } from "./knownOrders.ts";
 import { aMoment } from "./outgoingSteps.ts";
-import { changesOf, isSameDraft, orderOnceShown } from "./sentDrafts.ts";
+import { orderOnceShown } from "./shownOrder.ts";
 
 // A browser repeats a call whose connection breaks, and the kitchen would cook the order twice. It is cancelled only if it is
 // surely the same one: both are still as they were sent, a moment ago. Once a colleague has changed one of the two, staff are told

@@ -37,7 +37,7 @@ import { toolbarIconButton } from "../../../ui/toolbar.ts";
 import type { CartContext } from "../../cart/cart.ts";
 import { menuEnvAt } from "../../cart/menuEnv.ts";
 import type { Session } from "../../session.ts";
-import { isOffMenu, withDishesAsOrdered } from "../order/dishesOffMenu.ts";
+import { isOffMenu, withDishesAsOrdered } from "../drafts/dishesOffMenu.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import { receiptCardClasses, splitReceiptCard, sumOfDishes } from "./receiptCard.ts";

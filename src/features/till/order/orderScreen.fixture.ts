@@ -10,15 +10,15 @@ import type { OrderId } from "../../../model/ids.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import { userItems } from "../../../model/storedItems.ts";
 import type { Session } from "../../session.ts";
+import { openDraft, readStoredDraft } from "../drafts/orderDraft.ts";
 import { obstacleTo } from "../obstacle.ts";
-import { openEditedOrder } from "../order/editedOrder.ts";
-import { handOver } from "../order/handOver.ts";
-import type { NewOrderEnv } from "../order/newOrderEnv.ts";
-import { openDraft, readStoredDraft } from "../order/orderDraft.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { Outbox } from "../outbox.ts";
-import { requestOf, restaurantId } from "./outgoing.fixture.ts";
-import { outgoingFor } from "./outgoingSteps.ts";
+import { requestOf, restaurantId } from "../outbox/outgoing.fixture.ts";
+import { outgoingFor } from "../outbox/outgoingSteps.ts";
+import { openEditedOrder } from "./editedOrder.ts";
+import { handOver } from "./handOver.ts";
+import type { NewOrderEnv } from "./newOrderEnv.ts";
 
 /** What the till is opened for: a table, or an order that is there. */
 export interface Place {

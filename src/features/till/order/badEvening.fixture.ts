@@ -26,10 +26,10 @@ import type { Message } from "../../../ui/messageBox.ts";
 import { testDeliveryStore } from "../../delivery/deliveries.fixture.ts";
 import type { OrderPrintRequest } from "../../printing/printService.ts";
 import { testSession } from "../../testSession.fixture.ts";
-import { newOutbox } from "./newOutbox.ts";
+import { newOutbox } from "../outbox/newOutbox.ts";
+import { cartOf, noon, restaurantId } from "../outbox/outgoing.fixture.ts";
+import { lost, unbilled } from "../outbox/tillWindow.fixture.ts";
 import { orderScreens } from "./orderScreen.fixture.ts";
-import { cartOf, noon, restaurantId } from "./outgoing.fixture.ts";
-import { lost, unbilled } from "./tillWindow.fixture.ts";
 
 /** What becomes of a call that places an order. */
 export interface Fate {

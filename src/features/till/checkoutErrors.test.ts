@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { moneyFromNumber } from "../../../core/money.ts";
-import type { CheckoutError, CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
-import { diagnosticsForKey, errorsOnly, hasNoRelevantDiagnostic, orderKey } from "../diagnostics.ts";
+import { moneyFromNumber } from "../../core/money.ts";
+import type { CheckoutError, CheckoutResult } from "../../model/checkout/checkoutResult.ts";
 import { checkoutErrorMessage, validationDiagnostics } from "./checkoutErrors.ts";
+import { diagnosticsForKey, errorsOnly, hasNoRelevantDiagnostic, orderKey } from "./diagnostics.ts";
 
 const values = { actualValue: moneyFromNumber(25.5), currency: "GBP", limit: moneyFromNumber(30) } as const;
 

@@ -1,11 +1,6 @@
 import { sameItems } from "../../../core/arrays.ts";
 import { withTimeout } from "../../../core/timer.ts";
-import { generateUUID } from "../../../core/uuid.ts";
-import type { UUID } from "../../../core/uuid.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
-import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
-import type { DraftKey } from "../../../model/checkout/draftItems.ts";
-import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { OrderWithDraft, OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { OrderId } from "../../../model/ids.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
@@ -13,40 +8,11 @@ import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isInvalidated } from "../../../model/orders/orderQuestions.ts";
 import type { Session } from "../../session.ts";
+import { holds } from "../drafts/sameDraft.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 
 // The backend takes the same order twice. What tells one that has been placed from one that hasn't, after a lost answer or a
-// restart, is the draft that it keeps with each order: every line that is put into a cart has a number of its own there.
-
-/** The newest first. */
-export const lineNumbers = (draft: OrderDraft): readonly UUID[] =>
-  readDraftItem(draft, "cartState")?.items.flatMap((line) => line.checkoutTrackingItem?.trackingId ?? []) ?? [];
-/** Whether both come from one cart, which may have changed in between. */
-export function areOfOneCart(a: OrderDraft, b: OrderDraft): boolean {
-  const numbers = new Set(lineNumbers(a));
-  return lineNumbers(b).some((number) => numbers.has(number));
-}
-
-/** The numbers of all that has been sent of an order. The last one names the version that staff have before them. */
-export const changesOf = (draft: OrderDraft = null): readonly UUID[] => readDraftItem(draft, "changes") ?? [];
-/** With a number for this attempt, behind those that staff have seen. */
-export const numbered = (draft: OrderDraft, number = generateUUID()): OrderDraft =>
-  withDraftItem(draft, "changes", [...changesOf(draft).slice(-20), number]);
-/** Whether the attempt has arrived, whatever others have made of the order since. */
-export const holds = (kept: OrderDraft, attempt: OrderDraft): boolean =>
-  changesOf(kept).includes(changesOf(attempt).at(-1)!);
-
-/** Of a draft, what says nothing of the order itself. */
-const aside: ReadonlySet<string> = new Set<DraftKey>(["changes", "tab"]);
-export const orderEntries = (draft: OrderDraft | undefined) =>
-  Object.entries(draft ?? {}).filter(([key]) => !aside.has(key));
-
-/** Whether both say the same of an order. */
-export function isSameDraft(a: OrderDraft, b: OrderDraft): boolean {
-  const held = new Map(orderEntries(b));
-  const before = orderEntries(a);
-  return before.length === held.size && before.every(([key, value]) => held.get(key) === value);
-}
+// restart, is the draft that it keeps with each order.
 
 type SearchEnv = Pick<Session, "backend" | "orderStore">;
 

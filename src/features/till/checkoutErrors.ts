@@ -1,12 +1,12 @@
-import { sub } from "../../../core/money.ts";
-import { formatMoney } from "../../../i18n/currency.ts";
-import type { Currency } from "../../../i18n/currency.ts";
-import type { PlainKey } from "../../../i18n/keys.ts";
-import { translateText, translateWith } from "../../../i18n/texts.ts";
-import type { CheckoutError, CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
-import { itemErrorText, paymentErrorText } from "../../cart/itemErrorTexts.ts";
-import { diagnosticsFor, mergeDiagnostics, orderKey, simpleDiagnostic } from "../diagnostics.ts";
-import type { DiagnosticSeverity, Diagnostics } from "../diagnostics.ts";
+import { sub } from "../../core/money.ts";
+import { formatMoney } from "../../i18n/currency.ts";
+import type { Currency } from "../../i18n/currency.ts";
+import type { PlainKey } from "../../i18n/keys.ts";
+import { translateText, translateWith } from "../../i18n/texts.ts";
+import type { CheckoutError, CheckoutResult } from "../../model/checkout/checkoutResult.ts";
+import { itemErrorText, paymentErrorText } from "../cart/itemErrorTexts.ts";
+import { diagnosticsFor, mergeDiagnostics, orderKey, simpleDiagnostic } from "./diagnostics.ts";
+import type { DiagnosticSeverity, Diagnostics } from "./diagnostics.ts";
 
 type FilledError = Extract<
   CheckoutError,

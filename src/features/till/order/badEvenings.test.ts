@@ -315,7 +315,7 @@ async function shortened(story: readonly Event[]): Promise<readonly Event[]> {
 
 beforeAll(async () => {
   setMaxListeners(0);
-  await import("../order/editedOrder.ts"); // what is loaded later would take its time
+  await import("../drafts/mergedDrafts.ts"); // what is loaded later would take its time
   await import("../../invoices/editedInvoice.ts");
 });
 

@@ -7,7 +7,7 @@ import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import { orderDraftItems, userItems } from "../../../model/storedItems.ts";
 import type { Session } from "../../session.ts";
-import { isSameDraft } from "../outbox/sentDrafts.ts";
+import { isSameDraft } from "./sameDraft.ts";
 
 const item = userItems.draftOrder;
 const storedEntries = (parent: Storage): NestedItems => readStorageItemMaybe(item, parent) ?? new Map();
@@ -79,8 +79,8 @@ export function draftParentOf(draft: OrderDraft | undefined): Storage {
 /** So long staff go on with what they were doing to a placed order when the program was closed. */
 export const longestChange = 3_600_000;
 /**
- * For the start of the program: what nobody goes on with holds the customer's data. It stands here, and not in editedOrder.ts,
- * which comes with the till.
+ * For the start of the program: what nobody goes on with holds the customer's data. It stands here, and not in
+ * order/editedOrder.ts, which comes with the till.
  */
 export function dropAbandonedChange({ now, timer, userStorage }: Pick<Session, "now" | "timer" | "userStorage">): void {
   scopedTasks()(async (signal) => {
