@@ -91,6 +91,15 @@ export const changeItem = (
     receipt.id === id ? receipt.items.map((item, i) => (i === index ? change(item) : item)) : receipt.items,
   );
 
+/** Puts other lines in the place of each, on the same receipt and chosen as it was. */
+export const replaceLines = (
+  receipts: SplitReceipts,
+  replace: (line: StoredCartItem) => readonly StoredCartItem[],
+): SplitReceipts =>
+  changeReceipts(receipts, ({ items }) =>
+    items.flatMap((item) => replace(item.productItem).map((productItem) => ({ ...item, productItem }))),
+  );
+
 // Moving
 
 /** Something is chosen that another receipt has. */

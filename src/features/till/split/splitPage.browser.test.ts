@@ -7,6 +7,7 @@ import type { Money } from "../../../core/money.ts";
 import type { Result } from "../../../core/result.ts";
 import { unsafeDecode } from "../../../core/schema.ts";
 import { newRef } from "../../../fennic/ref.ts";
+import type { Ref } from "../../../fennic/ref.ts";
 import type { StoredCartItem } from "../../../model/checkout/cartState.ts";
 import type { SplitDineInOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
@@ -305,18 +306,34 @@ test("guests don't get receipts over another sum than their bill before staff ha
   await expect.poll(() => done).toEqual(["left for 7"]);
 });
 
-test("a dish that has left the menu is on its receipt as it was ordered, also where the menu comes late", async () => {
+type Menus = ReadonlyMap<RestaurantId, MenuDocument>;
+test.each<[string, (menus: Ref<Menus>, withDish: Menus, without: Menus) => Promise<void>]>([
+  [
+    "has left the menu is on its receipt as it was ordered, also where the menu comes late",
+    async (menus, _, without) => {
+      menus.write(new Map());
+      await wait(50);
+      menus.write(without);
+      await moveTea();
+    },
+  ],
+  [
+    "leaves the menu while the bill is being divided stays on the receipt where staff have put it",
+    async (menus, withDish, without) => {
+      menus.write(withDish);
+      await moveTea();
+      menus.write(without);
+    },
+  ],
+])("a dish that %s", async (_, divide) => {
   const { catalogue } = usualMenu;
   const gone = entityId(9000, 1);
-  const key = dishKey({ ...catalogue, products: new Map([[gone, catalogue.products.get(pizzas.salami)!]]) }, gone);
+  const products = new Map([...catalogue.products, [gone, catalogue.products.get(pizzas.salami)!]]);
+  const before = { ...usualMenu, catalogue: { ...catalogue, products } };
   const items = [line("Soup", moneyFromNumber(4)), line("Salami", moneyFromNumber(30))];
-  const draft = draftOf(ordered("Soup"), { ...ordered("Salami"), key });
+  const draft = draftOf(ordered("Soup"), { ...ordered("Salami"), key: dishKey(before.catalogue, gone) });
   const { done, menus, requests } = open(draft, undefined, {}, { items, total: totalOf(items) });
-  const present = menus.read();
-  menus.write(new Map());
-  await wait(50);
-  menus.write(present);
-  await moveTea();
+  await divide(menus, new Map([[restaurantId, before]]), menus.read());
   expect(cards()[1]).toBe("Receipt Salami 1 pcs. 30,00 zł Total 30,00 zł");
   split();
   await expect.poll(() => done).toEqual(["left for 7"]);

@@ -5,8 +5,9 @@ import { text } from "../../../fennic/dom/builder.ts";
 import { whenDyn } from "../../../fennic/dom/dynWidget.ts";
 import { keyedList } from "../../../fennic/dom/keyedList.ts";
 import { withClass } from "../../../fennic/dom/props.ts";
-import { combine, constDyn } from "../../../fennic/dynamic.ts";
+import { combine, constDyn, onDynChange } from "../../../fennic/dynamic.ts";
 import type { Dynamic } from "../../../fennic/dynamic.ts";
+import { subscribeEvent } from "../../../fennic/event.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import type { Ref } from "../../../fennic/ref.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
@@ -42,7 +43,7 @@ import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import { receiptCardClasses, splitReceiptCard, sumOfDishes } from "./receiptCard.ts";
 import type { SplitCards } from "./receiptCard.ts";
-import { addReceipt, splitReceipts } from "./receipts.ts";
+import { addReceipt, replaceLines, splitReceipts } from "./receipts.ts";
 import type { SplitReceipts } from "./receipts.ts";
 import { keptOrder, splitOrder } from "./splitRequest.ts";
 import type { KeptOrder, SplitFailure } from "./splitRequest.ts";
@@ -94,12 +95,23 @@ function splitOrderState({ backend, menuStore, orderCompoundId: ids }: SplitOrde
   const receipts = newRef(splitReceipts([]));
   const menu = menuStore.menusFull.map((menus) => menus.get(ids.restaurantId));
   const context = combine(order.dynamic, menu, (shown, full) => shown && full && orderContext(shown, full));
+  /** A dish that leaves the menu stays on its receipt. */
+  function withOffMenuAsOrdered(all: SplitReceipts): SplitReceipts {
+    const [orderInfo, held, now] = [order.read(), kept.read(), context.read()];
+    if (!orderInfo || !held || !now) return all;
+    const placed = { draft: held.draft, orderInfo };
+    return replaceLines(
+      all,
+      (line) => withDishesAsOrdered(placed, { ...held.cart, items: [line] }, isOffMenu(now)).items,
+    );
+  }
+  subscribeEvent(() => receipts.modify(withOffMenuAsOrdered), onDynChange(menu));
   function begin(placed: OrderWithDraft): void {
     order.write(placed.orderInfo);
     const found = keptOrder(placed.draft);
     if (!found) return;
     kept.write(found);
-    receipts.write(splitReceipts(withDishesAsOrdered(placed, found.cart, isOffMenu(context.read()!)).items));
+    receipts.write(withOffMenuAsOrdered(splitReceipts(found.cart.items)));
   }
   const loading = loadPageData(async (signal) => {
     const loaded = await loadOrderWithDraft({ backend }, ids, signal);
