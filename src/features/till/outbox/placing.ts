@@ -86,13 +86,15 @@ async function lookForChange(
   return lookAtPlaced(order, kept.value, obstacleTo("edit", env, kept.value.orderInfo));
 }
 
-/** What the backend says to an order; undefined when the answer gets lost. */
-type Answer = Result<OrderWithDraft, ReturnReason> | undefined;
+/**
+ * What the backend says to an order; undefined when the answer gets lost. After an unclear one it may be there, and only staff try
+ * again: a second call might arrive, too.
+ */
+type Answer = Result<OrderWithDraft, ReturnReason> | "Unclear" | undefined;
 async function call({ backend }: PlacingEnv, request: PlacePhoneOrderRequest, signal: AbortSignal): Promise<Answer> {
   const answer = await backend.placePhoneOrder(request, signal);
   if (isAuthorizationFailure(answer)) return { ok: false, error: { tag: "PinRefused" } };
-  // An error may have come once the order was there. Only staff try again: the next one might be the same.
-  if (!answer.ok) return answer.error.tag === "RPCError" ? { ok: false, error: { tag: "NotSent" } } : undefined;
+  if (!answer.ok) return answer.error.tag === "RPCError" ? "Unclear" : undefined;
   const { value } = answer;
   const { draft } = request.checkoutRequest;
   if (value.tag === "CheckoutSuccess") return { ok: true, value: { draft, orderInfo: value.result } };
@@ -108,7 +110,7 @@ async function send(
   request: PlacePhoneOrderRequest,
   sent: OutgoingOrder,
   signal: AbortSignal,
-): Promise<Answer | "Silent"> {
+): Promise<Answer> {
   const all = new AbortController();
   const answer = call(env, request, all.signal);
   async function shown(): Promise<Answer> {
@@ -116,7 +118,7 @@ async function send(
     const value = await orderOnceShown(env, sent, all.signal);
     return holds(value.draft ?? null, sent.attempts[0]!) ? { ok: true, value } : answer; // else one before it has arrived
   }
-  const silence = delay(env.timer, longestCall, all.signal).then(() => "Silent" as const);
+  const silence = delay(env.timer, longestCall, all.signal).then(() => "Unclear" as const);
   return abortable(Promise.race([answer, shown(), silence]), signal).finally(() => all.abort());
 }
 
@@ -180,8 +182,8 @@ export async function attempt(env: PlacingEnv, turn: Turn, now: Attempt, signal:
     existingOrderId: order.edited?.orderInfo.id,
   };
   const answer = await send(env, request, sent, signal);
-  if (answer === "Silent") return turn.write(returned(sent, { tag: "NotSent" })); // a second call might arrive, too
+  if (answer === "Unclear") return turn.write(returned(sent, { tag: "NotSent" }));
   if (!answer) return turn.write({ ...sent, state: { tag: "Accepted", isChecked: true } });
-  if (!answer.ok) return turn.write(returned(answer.error.tag === "NotSent" ? sent : order, answer.error));
+  if (!answer.ok) return turn.write(returned(order, answer.error));
   await takeIn(env, turn, answer.value, signal);
 }
