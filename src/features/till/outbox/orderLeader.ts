@@ -12,7 +12,7 @@ import type { KnownOrders } from "./knownOrders.ts";
 import { isSentOf, returned } from "./outgoingSteps.ts";
 import { attempt, finish, takeIn } from "./placing.ts";
 import type { Attempt } from "./placing.ts";
-import { orderOnceShown } from "./shownOrder.ts";
+import { newSearch } from "./shownOrder.ts";
 
 /** Milliseconds for which an order goes out by itself once the network is back. Then staff decide: the guests may have gone. */
 const longestTry = 60_000;
@@ -125,7 +125,7 @@ export function orderLeader(
     const decided = untilJust(isDecided, own.signal).then(() => undefined);
     const ends: Promise<OrderWithDraft | undefined>[] = [decided, watchOtherWindows(own.signal)];
     if (state.tag === "Done") ends.push(takeTurn(`done order ${id}`, (running) => watchDone(id, running), own.signal));
-    else if (attempts.length > 0) ends.push(orderOnceShown(env, order, own.signal));
+    else if (attempts.length > 0) ends.push(newSearch(env, order).untilFound(own.signal));
     const found = await abortable(Promise.race(ends), signal).finally(() => own.abort());
     await inTurn(
       id,

@@ -18,7 +18,7 @@ import type { PlacingEnv } from "./afterPlacing.ts";
 import type { Turn } from "./knownOrders.ts";
 import { arrived, isThere, lookAtPlaced, returned, wantedDraft } from "./outgoingSteps.ts";
 import type { Look } from "./outgoingSteps.ts";
-import { candidates, lookedAt, orderOnceShown, shownOrder, soughtIn } from "./shownOrder.ts";
+import { newSearch } from "./shownOrder.ts";
 import { leaveOne } from "./twins.ts";
 
 // One attempt to place an order or to change it: once, whatever has become of those before, and never over a colleague's change.
@@ -60,15 +60,12 @@ async function lookForNew(
   const sync = async (own: AbortSignal): Promise<boolean> => (await env.orderStore.syncNow(own)) !== false;
   // The connection may have gone unnoticed. Who tries again soon needn't wait for its end.
   const isUpToDate = await withTimeout(env.timer, isWanted ? patience : 5000, sync, signal);
-  const others = new Set<string>();
-  const shown = await shownOrder(env, order, signal, others);
+  const search = newSearch(env, order);
   const wait = order.state.tag === "Sent" ? patience - age : 0;
   const found =
-    shown ?? (wait > 0 && (await withTimeout(env.timer, wait, (own) => orderOnceShown(env, order, own), signal)));
+    (await search.look(signal)) ?? (wait > 0 && (await withTimeout(env.timer, wait, search.untilFound, signal)));
   if (found) return { tag: "There", found };
-  const isKnown = (one: OrderInfo): boolean => others.has(lookedAt(order, one));
-  const isSure = isUpToDate && candidates(soughtIn(order), env.orderStore.allOrders.read()).every(isKnown);
-  return { tag: isSure || isWanted ? "Missing" : "Unknown" };
+  return { tag: isWanted || (isUpToDate && search.isOver()) ? "Missing" : "Unknown" };
 }
 
 async function lookForChange(
@@ -115,7 +112,7 @@ async function send(
   const answer = call(env, request, all.signal);
   async function shown(): Promise<Answer> {
     await delay(env.timer, timeToLook, all.signal);
-    const value = await orderOnceShown(env, sent, all.signal);
+    const value = await newSearch(env, sent).untilFound(all.signal);
     return holds(value.draft ?? null, sent.attempts[0]!) ? { ok: true, value } : answer; // else one before it has arrived
   }
   const silence = delay(env.timer, longestCall, all.signal).then(() => "Unclear" as const);

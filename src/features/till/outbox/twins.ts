@@ -15,7 +15,7 @@ import { changesOf, isSameDraft } from "../drafts/sameDraft.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { Turn } from "./knownOrders.ts";
 import { aMoment } from "./outgoingSteps.ts";
-import { orderOnceShown } from "./shownOrder.ts";
+import { newSearch } from "./shownOrder.ts";
 
 // A browser repeats a call whose connection breaks, and the kitchen would cook the order twice. It is cancelled only if it is
 // surely the same one: both are still as they were sent, a moment ago. Once a colleague has changed one of the two, staff are told
@@ -80,13 +80,9 @@ export async function leaveOne(
     sent.attempts.some(
       (attempt) => isSameDraft(attempt, draft ?? null) && changesOf(attempt).at(-1) === changesOf(draft).at(-1),
     );
+  const search = newSearch(env, sent, mayBeSecond);
   for (;;) {
-    const second = await withTimeout(
-      env.timer,
-      longestWay,
-      (inTime) => orderOnceShown(env, sent, inTime, mayBeSecond),
-      signal,
-    );
+    const second = await withTimeout(env.timer, longestWay, search.untilFound, signal);
     if (!second) return;
     const own = await loadOrderWithDraft(env, toOrderCompoundId(placed), signal);
     if (!own.ok) {

@@ -90,7 +90,7 @@ async function tellOfTwins(
   const awaited = new Set(destination.map(({ draft }) => changesOf(draft).at(-1)));
   const found = new Set<UUID | undefined>();
   await env.orderStore.syncNow(signal);
-  const all = candidates({ lastKnownId, restaurantId }, env.orderStore.allOrders.read());
+  const all = candidates(env, { lastKnownId, restaurantId });
   const made = all.filter((order) => !isInvalidated(order));
   // Between two attempts staff may have moved dishes: the order holds what the last one has left it.
   for (const order of made.reverse()) {
