@@ -62,8 +62,11 @@ export function newKnownOrders(owed: AllOwedWork["orders"]) {
     accept: (id: string, order: OutgoingOrder): Promise<void> =>
       change(id, order, ({ age, read }) => accepted(read(), order, age())),
     /** What staff make of an order that has come back. */
-    keepDraft: (id: string, draft: OrderDraft): Promise<void> =>
-      change(id, withDraft(find(id), draft), ({ read }) => withDraft(read(), draft)),
+    keepDraft: (id: string, draft: OrderDraft): void => {
+      const shown = find(id);
+      if (shown?.state.tag !== "Returned") return;
+      void change(id, withDraft(shown, draft), ({ read }) => withDraft(read(), draft));
+    },
     /** What has come of an order, perhaps in another window. */
     look: (id: string, signal: AbortSignal): Promise<OutgoingOrder | undefined> =>
       inTurn(id, ({ read }) => (showNoted(id, read()), read()), signal),

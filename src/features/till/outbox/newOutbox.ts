@@ -2,7 +2,6 @@ import { onCleanup } from "../../../core/environment.ts";
 import { beforeClosing } from "../../../device/windowLocks.ts";
 import { newRef } from "../../../fennic/ref.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
-import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { draftParentOf, readStoredDraft } from "../drafts/orderDraft.ts";
 import { areOfOneCart } from "../drafts/sameDraft.ts";
@@ -19,7 +18,7 @@ export interface OutboxEnv extends LeadingEnv, TellEnv {}
 export function newOutbox(env: OutboxEnv): Outbox {
   const { owedWork } = env;
   const known = newKnownOrders(owedWork.orders);
-  const { find, look, orders, waiterPins } = known;
+  const { find, keepDraft, look, orders, waiterPins } = known;
   const opened = newRef<string | undefined>(undefined);
   const lead = orderLeader(env, known, opened);
   const session = new AbortController();
@@ -33,9 +32,6 @@ export function newOutbox(env: OutboxEnv): Outbox {
     const isBegun = orders.map((all) => all.get(id)?.state.tag !== "Accepted" || undefined);
     void beforeClosing(untilJust(isBegun, session.signal));
     await noted;
-  }
-  function keepDraft(id: string, draft: OrderDraft): void {
-    if (find(id)?.state.tag === "Returned") void known.keepDraft(id, draft);
   }
 
   tellStaff(env, {
