@@ -165,11 +165,10 @@ export async function attempt(env: PlacingEnv, turn: Turn, now: Attempt, signal:
   if (look.tag === "Unknown") return;
 
   const wanted = wantedDraft(order);
-  const [last, ...earlier] = order.attempts;
+  const [last] = order.attempts;
   const isRepeated = last !== undefined && isSameDraft(last, wanted);
-  const draft = isRepeated ? last : numbered(wanted);
-  // Two tell that it has been sent several times.
-  const attempts = isRepeated && earlier.length > 0 ? order.attempts : [draft, ...order.attempts];
+  const draft = isRepeated ? last : numbered(wanted); // whichever call arrives last, the order is as staff want it
+  const attempts = isRepeated ? order.attempts : [draft, ...order.attempts];
   const sent: OutgoingOrder = { ...order, attempts, state: { tag: "Sent" } };
   await turn.write(sent);
   const { checkoutRequest } = order.request;
