@@ -80,18 +80,12 @@ export function orderLeader(
   ) {
     start((running) => tellOfSilence(id, label, running));
     const { requestedFulfillmentTime: promised = Infinity } = request.checkoutRequest;
-    const isRecent = !isResumed || Math.abs(env.now() - acceptedAt) < longestTry;
-    const time = new AbortController(); // by the timer: a wrong clock may be put right in between
-    const limit = timer.setTimeout(longestTry, () => time.abort());
-    try {
-      for (let isWanted = !isResumed; ; isWanted = false) {
-        const isDue = isRecent && !time.signal.aborted && env.now() < promised;
-        const after = await tryOnce(id, { isDue, isWanted }, signal);
-        if (!after || !isUnderWay(after)) return;
-        await delay(timer, pause, signal);
-      }
-    } finally {
-      timer.cancelTimeout(limit);
+    let isRecent = !isResumed || Math.abs(env.now() - acceptedAt) < longestTry;
+    timer.setTimeout(longestTry, () => void (isRecent = false)); // a wrong clock may be put right in between
+    for (let isWanted = !isResumed; ; isWanted = false) {
+      const after = await tryOnce(id, { isDue: isRecent && env.now() < promised, isWanted }, signal);
+      if (!after || !isUnderWay(after)) return;
+      await delay(timer, pause, signal);
     }
   }
 
