@@ -34,6 +34,7 @@ export function newKnownOrders(owed: AllOwedWork["orders"]) {
     owed.inTurn(
       id,
       (note, running) => {
+        showNoted(id, note.read()); // another window may have changed it
         const write: typeof note.write = (order) => (showNoted(id, order), note.write(order));
         return step({ ...note, write, waiterPin: waiterPins.get(id) }, running);
       },
@@ -57,7 +58,6 @@ export function newKnownOrders(owed: AllOwedWork["orders"]) {
     orders: orders.dynamic,
     waiterPins,
     find,
-    showNoted,
     inTurn,
     accept: (id: string, order: OutgoingOrder): Promise<void> =>
       change(id, order, ({ age, read }) => accepted(read(), order, age())),
@@ -69,7 +69,7 @@ export function newKnownOrders(owed: AllOwedWork["orders"]) {
     },
     /** What has come of an order, perhaps in another window. */
     look: (id: string, signal: AbortSignal): Promise<OutgoingOrder | undefined> =>
-      inTurn(id, ({ read }) => (showNoted(id, read()), read()), signal),
+      inTurn(id, ({ read }) => read(), signal),
   };
 }
 export type KnownOrders = ReturnType<typeof newKnownOrders>;

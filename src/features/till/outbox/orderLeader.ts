@@ -30,7 +30,7 @@ export interface LeadingEnv extends PlacingEnv {
  */
 export function orderLeader(
   env: LeadingEnv,
-  { find, inTurn, look, orders, showNoted, waiterPins }: KnownOrders,
+  { find, inTurn, look, orders, waiterPins }: KnownOrders,
   opened: Outbox["opened"],
 ): (id: string, wasLeft: boolean) => void {
   const { timer } = env;
@@ -50,7 +50,6 @@ export function orderLeader(
           const order = turn.read();
           if (order && isUnderWay(order)) await turn.write(returned(order, { tag: "NotSent" }));
         }
-        showNoted(id, turn.read());
         return turn.read();
       },
       signal,
@@ -121,10 +120,10 @@ export function orderLeader(
     if (state.tag === "Done") ends.push(takeTurn(`done order ${id}`, (running) => watchDone(id, running), own.signal));
     else if (attempts.length > 0) ends.push(newSearch(env, order).untilFound(own.signal));
     const found = await abortable(Promise.race(ends), signal).finally(() => own.abort());
+    if (!found) return;
     await inTurn(
       id,
-      (turn, running) =>
-        found && isSentOf(turn.read(), found) ? takeIn(env, turn, found, running) : showNoted(id, turn.read()),
+      (turn, running) => (isSentOf(turn.read(), found) ? takeIn(env, turn, found, running) : undefined),
       signal,
     );
   }
