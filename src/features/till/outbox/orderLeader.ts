@@ -10,7 +10,7 @@ import { watchLateCalls } from "./afterPlacing.ts";
 import type { PlacingEnv } from "./afterPlacing.ts";
 import type { KnownOrders } from "./knownOrders.ts";
 import { isSentOf, returned } from "./outgoingSteps.ts";
-import { attempt, finish, takeIn } from "./placing.ts";
+import { attempt, takeIn } from "./placing.ts";
 import type { Attempt } from "./placing.ts";
 import { newSearch } from "./shownOrder.ts";
 
@@ -70,13 +70,11 @@ export function orderLeader(
     await decided(signal).finally(() => env.closeMessage(text));
   }
 
-  /** Tries until it is there, or staff must decide. */
-  async function place(
-    id: string,
-    { acceptedAt, label, request }: OutgoingOrder,
-    isResumed: boolean,
-    signal: AbortSignal,
-  ) {
+  /** Tries until it is there with all that follows, or staff must decide. */
+  async function carry(id: string, isResumed: boolean, signal: AbortSignal): Promise<void> {
+    const order = find(id) ?? (await look(id, signal));
+    if (!order) return;
+    const { acceptedAt, label, request } = order;
     start((running) => tellOfSilence(id, label, running));
     const { requestedFulfillmentTime: promised = Infinity } = request.checkoutRequest;
     let isRecent = !isResumed || Math.abs(env.now() - acceptedAt) < longestTry;
@@ -86,12 +84,6 @@ export function orderLeader(
       if (!after || !isUnderWay(after)) return;
       await delay(timer, pause, signal);
     }
-  }
-
-  async function carry(id: string, isResumed: boolean, signal: AbortSignal): Promise<void> {
-    const order = find(id) ?? (await look(id, signal));
-    if (order && isUnderWay(order)) await place(id, order, isResumed, signal);
-    await inTurn(id, (turn, running) => finish(env, turn, running), signal);
   }
 
   /** What is done stays known while something may still come of it. One window looks. */

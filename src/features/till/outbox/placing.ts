@@ -135,7 +135,7 @@ export async function takeIn(env: PlacingEnv, turn: Turn, found: OrderWithDraft,
 }
 
 /** In the order's turn: it is there, and what follows from it isn't. */
-export async function finish(env: PlacingEnv, turn: Turn, signal: AbortSignal): Promise<void> {
+async function finish(env: PlacingEnv, turn: Turn, signal: AbortSignal): Promise<void> {
   const sent = turn.read();
   if (sent?.state.tag !== "Placed") return;
   const { order: placed } = sent.state;
@@ -147,7 +147,7 @@ export async function finish(env: PlacingEnv, turn: Turn, signal: AbortSignal): 
 export async function attempt(env: PlacingEnv, turn: Turn, now: Attempt, signal: AbortSignal): Promise<void> {
   const { isDue, isWanted } = now;
   const order = turn.read();
-  if (!order || !isUnderWay(order)) return;
+  if (!order || !isUnderWay(order)) return finish(env, turn, signal);
   const isChecked = order.state.tag !== "Accepted" || order.state.isChecked;
   const [result, look] = await Promise.all([
     isChecked ? undefined : objections(env, order.request, signal),
