@@ -1,4 +1,5 @@
 import { newRef } from "../../../fennic/ref.ts";
+import { untilJust } from "../../../fennic/untilJust.ts";
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import type { AllOwedWork, Note } from "../../../stores/owedWork.ts";
@@ -18,6 +19,11 @@ export function newKnownOrders(owed: AllOwedWork["orders"]) {
   const left = owed.all().map(({ id, work }) => [id, work] as const);
   const orders = newRef<ReadonlyMap<string, OutgoingOrder>>(new Map(left));
   const find = (id: string): OutgoingOrder | undefined => orders.read().get(id);
+  /** Waits until the order is so. */
+  function until(id: string, isSo: (order?: OutgoingOrder) => boolean, signal: AbortSignal): Promise<true> {
+    const isNow = orders.dynamic.map((all) => isSo(all.get(id)) || undefined);
+    return untilJust(isNow, signal);
+  }
   const waiterPins = new Map<string, number | undefined>();
   function show(id: string, order: OutgoingOrder | undefined): void {
     const all = new Map(orders.read());
@@ -58,6 +64,7 @@ export function newKnownOrders(owed: AllOwedWork["orders"]) {
     orders: orders.dynamic,
     waiterPins,
     find,
+    until,
     inTurn,
     accept: (id: string, order: OutgoingOrder): Promise<void> =>
       change(id, order, ({ age, read }) => accepted(read(), order, age())),

@@ -1,7 +1,6 @@
 import { onCleanup } from "../../../core/environment.ts";
 import { beforeClosing } from "../../../device/windowLocks.ts";
 import { newRef } from "../../../fennic/ref.ts";
-import { untilJust } from "../../../fennic/untilJust.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { draftParentOf, readStoredDraft } from "../drafts/orderDraft.ts";
 import { areOfOneCart } from "../drafts/sameDraft.ts";
@@ -18,7 +17,7 @@ export interface OutboxEnv extends LeadingEnv, TellEnv {}
 export function newOutbox(env: OutboxEnv): Outbox {
   const { owedWork } = env;
   const known = newKnownOrders(owedWork.orders);
-  const { find, keepDraft, look, orders, waiterPins } = known;
+  const { find, keepDraft, look, orders, until, waiterPins } = known;
   const opened = newRef<string | undefined>(undefined);
   const lead = orderLeader(env, known, opened);
   const session = new AbortController();
@@ -29,8 +28,7 @@ export function newOutbox(env: OutboxEnv): Outbox {
     const noted = known.accept(id, order);
     lead(id, false);
     // Whoever logs out or closes the program at once waits for the first attempt.
-    const isBegun = orders.map((all) => all.get(id)?.state.tag !== "Accepted" || undefined);
-    void beforeClosing(untilJust(isBegun, session.signal));
+    void beforeClosing(until(id, (now) => now?.state.tag !== "Accepted", session.signal));
     await noted;
   }
 

@@ -1,14 +1,13 @@
 import { abortable, runLoggingFailure, scopedTasks } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
 import { takeTurn } from "../../../device/windowLocks.ts";
-import { untilJust } from "../../../fennic/untilJust.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderWithDraft, OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import type { Outbox } from "../outbox.ts";
 import { watchLateCalls } from "./afterPlacing.ts";
 import type { PlacingEnv } from "./afterPlacing.ts";
-import type { KnownOrders } from "./knownOrders.ts";
+import type { KnownOrders, Turn } from "./knownOrders.ts";
 import { isSentOf, returned } from "./outgoingSteps.ts";
 import { attempt, takeIn } from "./placing.ts";
 import type { Attempt } from "./placing.ts";
@@ -30,7 +29,7 @@ export interface LeadingEnv extends PlacingEnv {
  */
 export function orderLeader(
   env: LeadingEnv,
-  { find, inTurn, look, orders, waiterPins }: KnownOrders,
+  { find, inTurn, look, until, waiterPins }: KnownOrders,
   opened: Outbox["opened"],
 ): (id: string, wasLeft: boolean) => void {
   const { timer } = env;
@@ -38,29 +37,20 @@ export function orderLeader(
   const start = scopedTasks();
 
   /** Gives what has come of it, perhaps in another window. Whatever goes wrong, staff have the order back. */
-  const tryOnce = (id: string, now: Attempt, signal: AbortSignal): Promise<OutgoingOrder | undefined> =>
-    inTurn(
-      id,
-      async (turn, running) => {
-        try {
-          await attempt(env, turn, now, running);
-        } catch (error) {
-          running.throwIfAborted();
-          console.error(error);
-          const order = turn.read();
-          if (order && isUnderWay(order)) await turn.write(returned(order, { tag: "NotSent" }));
-        }
-        return turn.read();
-      },
-      signal,
-    );
+  async function tryOnce(turn: Turn, now: Attempt, signal: AbortSignal): Promise<OutgoingOrder | undefined> {
+    try {
+      await attempt(env, turn, now, signal);
+    } catch (error) {
+      signal.throwIfAborted();
+      console.error(error);
+      const order = turn.read();
+      if (order && isUnderWay(order)) await turn.write(returned(order, { tag: "NotSent" }));
+    }
+    return turn.read();
+  }
   /** Staff read that the order is still here. Once it isn't, its ticket may take long, and nobody may read that any more. */
   async function tellOfSilence(id: string, label: string, signal: AbortSignal): Promise<void> {
-    const isDecided = orders.map((all) => {
-      const now = all.get(id);
-      return !now || !isUnderWay(now) || undefined;
-    });
-    const decided = (own: AbortSignal): Promise<true> => untilJust(isDecided, own);
+    const decided = (own: AbortSignal): Promise<true> => until(id, (now) => !now || !isUnderWay(now), own);
     if (await withTimeout(timer, longestSilence, decided, signal)) return;
     const text =
       opened.read() === id
@@ -80,7 +70,8 @@ export function orderLeader(
     let isRecent = !isResumed || Math.abs(env.now() - acceptedAt) < longestTry;
     timer.setTimeout(longestTry, () => void (isRecent = false)); // a wrong clock may be put right in between
     for (let isWanted = !isResumed; ; isWanted = false) {
-      const after = await tryOnce(id, { isDue: isRecent && env.now() < promised, isWanted }, signal);
+      const now = { isDue: isRecent && env.now() < promised, isWanted };
+      const after = await inTurn(id, (turn, running) => tryOnce(turn, now, running), signal);
       if (!after || !isUnderWay(after)) return;
       await delay(timer, pause, signal);
     }
@@ -99,7 +90,6 @@ export function orderLeader(
   /** Waits until staff decide, here or in another window, or what was sent before is there after all. */
   async function wait(id: string, order: OutgoingOrder, signal: AbortSignal): Promise<void> {
     const { attempts, state } = order;
-    const isDecided = orders.map((all) => all.get(id)?.state.tag !== state.tag || undefined);
     async function watchOtherWindows(running: AbortSignal): Promise<never> {
       for (;;) {
         await delay(timer, 10_000, running);
@@ -107,7 +97,7 @@ export function orderLeader(
       }
     }
     const own = new AbortController();
-    const decided = untilJust(isDecided, own.signal).then(() => undefined);
+    const decided = until(id, (now) => now?.state.tag !== state.tag, own.signal).then(() => undefined);
     const ends: Promise<OrderWithDraft | undefined>[] = [decided, watchOtherWindows(own.signal)];
     if (state.tag === "Done") ends.push(takeTurn(`done order ${id}`, (running) => watchDone(id, running), own.signal));
     else if (attempts.length > 0) ends.push(newSearch(env, order).untilFound(own.signal));
