@@ -28,7 +28,7 @@ export function newKnownOrders(owed: AllOwedWork["orders"]) {
   function show(id: string, order: OutgoingOrder | undefined): void {
     const all = new Map(orders.read());
     if (order) all.set(id, order);
-    else all.delete(id);
+    else for (const one of [all, waiterPins]) one.delete(id);
     orders.write(all);
   }
   /** How much of what staff have done with an order is still to be noted. Until then they see that, not what is noted. */
@@ -62,12 +62,14 @@ export function newKnownOrders(owed: AllOwedWork["orders"]) {
   }
   return {
     orders: orders.dynamic,
-    waiterPins,
     find,
     until,
     inTurn,
-    accept: (id: string, order: OutgoingOrder): Promise<void> =>
-      change(id, order, ({ age, read }) => accepted(read(), order, age())),
+    /** Staff who only send it once more aren't asked for their PIN again. */
+    accept(id: string, order: OutgoingOrder, waiterPin = waiterPins.get(id)): Promise<void> {
+      waiterPins.set(id, waiterPin);
+      return change(id, order, ({ age, read }) => accepted(read(), order, age()));
+    },
     /** What staff make of an order that has come back. */
     keepDraft: (id: string, draft: OrderDraft): void => {
       const shown = find(id);

@@ -17,15 +17,14 @@ export interface OutboxEnv extends LeadingEnv, TellEnv {}
 export function newOutbox(env: OutboxEnv): Outbox {
   const { owedWork } = env;
   const known = newKnownOrders(owedWork.orders);
-  const { find, keepDraft, look, orders, until, waiterPins } = known;
+  const { find, keepDraft, look, orders, until } = known;
   const opened = newRef<string | undefined>(undefined);
   const lead = orderLeader(env, known, opened);
   const session = new AbortController();
   onCleanup(() => session.abort());
 
   async function accept(id: string, order: OutgoingOrder, waiterPin?: number): Promise<void> {
-    waiterPins.set(id, waiterPin);
-    const noted = known.accept(id, order);
+    const noted = known.accept(id, order, waiterPin);
     lead(id, false);
     // Whoever logs out or closes the program at once waits for the first attempt.
     void beforeClosing(until(id, (now) => now?.state.tag !== "Accepted", session.signal));
@@ -39,7 +38,7 @@ export function newOutbox(env: OutboxEnv): Outbox {
     reject: (id) => keepDraft(id, null),
     sendAgain(id, order) {
       const state = { tag: "Accepted", isChecked: true } as const;
-      void accept(id, { ...order, acceptedAt: env.now(), state }, waiterPins.get(id));
+      void accept(id, { ...order, acceptedAt: env.now(), state });
     },
   });
   owedWork.orders.forEachLeft(({ id }) => lead(id, true));

@@ -29,7 +29,7 @@ export interface LeadingEnv extends PlacingEnv {
  */
 export function orderLeader(
   env: LeadingEnv,
-  { find, inTurn, look, until, waiterPins }: KnownOrders,
+  { find, inTurn, look, until }: KnownOrders,
   opened: Outbox["opened"],
 ): (id: string, wasLeft: boolean) => void {
   const { timer } = env;
@@ -115,11 +115,7 @@ export function orderLeader(
       // One window sends it; should that close, the next one goes on.
       await takeTurn(`outgoing order ${id}`, (running) => carry(id, isResumed, running), signal);
       const order = find(id);
-      if (!order) {
-        led.delete(id);
-        waiterPins.delete(id);
-        return;
-      }
+      if (!order) return void led.delete(id);
       if (!isUnderWay(order)) await wait(id, order, signal); // else staff have accepted it again meanwhile
     }
   }
