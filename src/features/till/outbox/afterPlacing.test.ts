@@ -81,7 +81,7 @@ test("which printers have the ticket is known at the next start, of a changed or
   });
   await send(draftOf(1));
   await settled();
-  expect(await stored()).toMatch(/"over":\["2 \S+ kitchen","2 \S+ ticket"\]/);
+  expect(await stored()).toMatch(/"over":\["2 \S+ kitchen"\]/);
   const old = testOrder(2, { ...unbilled, items: [] }); // a backend needn't keep the time of each change
   await send(draftOf(1, 2), old, draftOf(1));
   await settled();

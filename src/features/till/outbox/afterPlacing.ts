@@ -1,5 +1,4 @@
 import { runLoggingFailure } from "../../../core/task.ts";
-import type { Task } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
 import { untilJust } from "../../../fennic/untilJust.ts";
 import { orderItemsDiffUngrouped } from "../../../model/orders/itemsDiff.ts";
@@ -129,13 +128,10 @@ export async function followPlaced(
     isOver: (part) => turn.parts.isOver(nameOf(part)),
     note: (part, isDone) => turn.parts.note(nameOf(part), isDone),
   };
-  async function printOnce(running: AbortSignal): Promise<void> {
-    if (own.isOver("ticket")) return; // after a restart other printers might count
-    await printTicket(env, old, placed, running, own);
-    await own.note("ticket", true);
-  }
-  const tasks: readonly Task<unknown>[] = [printOnce, (running) => updateInvoice(env, old, placed, running)];
-  await Promise.all(tasks.map((task) => runLoggingFailure(task, signal)));
+  await Promise.all([
+    runLoggingFailure((running) => printTicket(env, old, placed, running, own), signal),
+    runLoggingFailure((running) => updateInvoice(env, old, placed, running), signal),
+  ]);
 }
 
 /** What may still come of calls that are under way for long: a new order once more, or a change that undoes this one. */
