@@ -8,7 +8,7 @@ import type { Outbox } from "../outbox.ts";
 import { watchLateCalls } from "./afterPlacing.ts";
 import type { PlacingEnv } from "./afterPlacing.ts";
 import type { KnownOrders, Turn } from "./knownOrders.ts";
-import { isSentOf, returned } from "./outgoingSteps.ts";
+import { returned } from "./outgoingSteps.ts";
 import { attempt, takeIn } from "./placing.ts";
 import type { Attempt } from "./placing.ts";
 import { newSearch } from "./shownOrder.ts";
@@ -102,12 +102,7 @@ export function orderLeader(
     if (state.tag === "Done") ends.push(takeTurn(`done order ${id}`, (running) => watchDone(id, running), own.signal));
     else if (attempts.length > 0) ends.push(newSearch(env, order).untilFound(own.signal));
     const found = await abortable(Promise.race(ends), signal).finally(() => own.abort());
-    if (!found) return;
-    await inTurn(
-      id,
-      (turn, running) => (isSentOf(turn.read(), found) ? takeIn(env, turn, found, running) : undefined),
-      signal,
-    );
+    if (found) await inTurn(id, (turn, running) => takeIn(env, turn, found, running), signal);
   }
 
   async function lead(id: string, wasLeft: boolean, signal: AbortSignal): Promise<void> {

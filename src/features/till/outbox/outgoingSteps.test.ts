@@ -74,13 +74,13 @@ test("what has arrived is all that staff want, or what they have changed since b
   const [first, second] = [sent, numbered(draftOf(1, 2))];
   const order = outgoing(draftOf(1, 2), { attempts: [second, first] });
   const kept = (draft: typeof sent) => ({ draft, orderInfo: placed });
-  expect(arrived(order, kept(second)).state).toEqual({ tag: "Placed", order: placed });
+  expect(arrived(order, kept(second))?.state).toEqual({ tag: "Placed", order: placed });
   expect(arrived(order, kept(first))).toMatchObject({
     attempts: [],
     edited: { draft: first, orderInfo: placed },
     state: { tag: "Accepted" },
   });
-  expect(arrived({ ...order, state: { tag: "Dropped" } }, kept(first)).state.tag).toBe("Placed");
+  expect(arrived({ ...order, state: { tag: "Dropped" } }, kept(first))?.state.tag).toBe("Placed");
 });
 
 const card = { ...placed, paymentMethod: "Card" } as const;

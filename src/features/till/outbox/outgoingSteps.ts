@@ -66,13 +66,13 @@ function asSent(sent: OrderDraft, { draft = null, orderInfo }: OrderWithDraft): 
   return { ...orderInfo, items: orderInfo.items.filter((_, i) => isOwn(i)) };
 }
 
-/** Whether that is news: another window may have taken it in. */
-export const isSentOf = (order: OutgoingOrder | undefined, { draft = null }: OrderWithDraft): boolean =>
-  order !== undefined && !isThere(order) && order.attempts.some((attempt) => holds(draft, attempt));
-
-/** The backend has what was sent of it, last or before. What staff have changed since will be a change of that. */
-export function arrived(order: OutgoingOrder, found: OrderWithDraft): OutgoingOrder {
-  const sent = order.attempts.find((attempt) => holds(found.draft ?? null, attempt)) ?? null;
+/**
+ * The backend has what was sent of it, last or before. What staff have changed since will be a change of that. Undefined: another
+ * window has taken it in already.
+ */
+export function arrived(order: OutgoingOrder, found: OrderWithDraft): OutgoingOrder | undefined {
+  const sent = order.attempts.find((attempt) => holds(found.draft ?? null, attempt));
+  if (isThere(order) || sent === undefined) return undefined;
   const orderInfo = asSent(sent, found);
   const isAll = order.state.tag === "Dropped" || isSameDraft(sent, wantedDraft(order));
   return isAll

@@ -121,8 +121,9 @@ async function send(
 
 /** In the order's turn: the backend has it, or a part of what staff want. The kitchen gets that before the rest is sent. */
 export async function takeIn(env: PlacingEnv, turn: Turn, found: OrderWithDraft, signal: AbortSignal): Promise<void> {
-  const before = turn.read()!;
-  const after = arrived(before, found);
+  const before = turn.read();
+  const after = before && arrived(before, found);
+  if (!after) return;
   env.orderStore.addOrder(found.orderInfo);
   if (isThere(after)) {
     await turn.write(after); // staff needn't wait for the ticket
