@@ -8,7 +8,7 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isArchived } from "../../../model/orders/orderQuestions.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import { hasGroupOfEach, isSameLine } from "../drafts/dishesOffMenu.ts";
-import { holds, isSameDraft } from "../drafts/sameDraft.ts";
+import { holds, isSameDraft, numbered } from "../drafts/sameDraft.ts";
 import { isSamePlace } from "../tables/areas.ts";
 
 // What follows for an accepted order from what staff, the backend and the live data say of it. Nothing here acts: orderLeader.ts
@@ -55,6 +55,14 @@ export function accepted(known: OutgoingOrder | undefined, order: OutgoingOrder,
   const isOwn = attempts.some((attempt) => holds(order.edited?.draft ?? null, attempt));
   const edited = isOwn ? known.edited : (order.edited ?? known.edited);
   return { ...order, attempts, edited, lastKnownId, state: state.tag === "Sent" ? state : order.state };
+}
+
+/** Once more unchanged, it is the same attempt: whichever call arrives last, the order is as staff want it. */
+export function sentNow(order: OutgoingOrder): OutgoingOrder {
+  const { attempts } = order;
+  const wanted = wantedDraft(order);
+  const isRepeated = attempts[0] !== undefined && isSameDraft(attempts[0], wanted);
+  return { ...order, attempts: isRepeated ? attempts : [numbered(wanted), ...attempts], state: { tag: "Sent" } };
 }
 
 /** The order without the dishes that others have added since it was sent: they have brought them to the kitchen. */

@@ -10,13 +10,13 @@ import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { validationDiagnostics } from "../checkoutErrors.ts";
 import { hasNoRelevantDiagnostic } from "../diagnostics.ts";
-import { holds, isSameDraft, numbered } from "../drafts/sameDraft.ts";
+import { holds } from "../drafts/sameDraft.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import { followPlaced } from "./afterPlacing.ts";
 import type { PlacingEnv } from "./afterPlacing.ts";
 import type { Turn } from "./knownOrders.ts";
-import { arrived, isThere, lookAtPlaced, returned, wantedDraft } from "./outgoingSteps.ts";
+import { arrived, isThere, lookAtPlaced, returned, sentNow } from "./outgoingSteps.ts";
 import type { Look } from "./outgoingSteps.ts";
 import { newSearch } from "./shownOrder.ts";
 import { leaveOne } from "./twins.ts";
@@ -125,14 +125,13 @@ export async function takeIn(env: PlacingEnv, turn: Turn, found: OrderWithDraft,
   const after = before && arrived(before, found);
   if (!after) return;
   env.orderStore.addOrder(found.orderInfo);
-  if (isThere(after)) {
-    await turn.write(after); // staff needn't wait for the ticket
-    return finish(env, turn, signal);
+  if (!isThere(after)) {
+    const part = { placed: after.edited!.orderInfo, sent: before };
+    await followPlaced(env, turn, part, signal);
+    if (!before.edited) startInBackground((later) => leaveOne(env, turn, part, later));
   }
-  const earlier = { placed: after.edited!.orderInfo, sent: before };
-  await followPlaced(env, turn, earlier, signal);
-  if (!before.edited) startInBackground((later) => leaveOne(env, turn, earlier, later));
-  await turn.write(after);
+  await turn.write(after); // staff needn't wait for the ticket
+  await finish(env, turn, signal);
 }
 
 /** In the order's turn: it is there, and what follows from it isn't. */
@@ -165,18 +164,13 @@ export async function attempt(env: PlacingEnv, turn: Turn, now: Attempt, signal:
   if (!isDue) return turn.write(returned(order, { tag: "NotSent" }));
   if (look.tag === "Unknown") return;
 
-  const wanted = wantedDraft(order);
-  const [last] = order.attempts;
-  const isRepeated = last !== undefined && isSameDraft(last, wanted);
-  const draft = isRepeated ? last : numbered(wanted); // whichever call arrives last, the order is as staff want it
-  const attempts = isRepeated ? order.attempts : [draft, ...order.attempts];
-  const sent: OutgoingOrder = { ...order, attempts, state: { tag: "Sent" } };
+  const sent = sentNow(order);
   await turn.write(sent);
-  const { checkoutRequest } = order.request;
+  const { attempts, edited, request: wanted } = sent;
   const request = {
-    ...order.request,
-    checkoutRequest: { ...checkoutRequest, ...look.payment, draft, waiterPin: turn.waiterPin },
-    existingOrderId: order.edited?.orderInfo.id,
+    ...wanted,
+    checkoutRequest: { ...wanted.checkoutRequest, ...look.payment, draft: attempts[0], waiterPin: turn.waiterPin },
+    existingOrderId: edited?.orderInfo.id,
   };
   const answer = await send(env, request, sent, signal);
   if (answer === "Unclear") return turn.write(returned(sent, { tag: "NotSent" }));
