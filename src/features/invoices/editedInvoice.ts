@@ -37,7 +37,8 @@ function changedInvoice(
   return ofOrder && { ...ofOrder, buyer, dueDate, issueDate, note, saleDate, serviceType };
 }
 
-type InvoiceEnv = Pick<Session, "backend" | "deliveryVatRate" | "openMessageBox" | "owedWork" | "showMessage">;
+type OfSession = "backend" | "deliveryVatRate" | "openMessageBox" | "owedWork" | "showMessage";
+export interface InvoiceEnv extends Pick<Session, OfSession> {}
 
 const alreadyDone = { ok: true, value: { ok: true } } as const;
 /** Brings the invoice in line with the order as it is now, and tells staff whether it has worked. */

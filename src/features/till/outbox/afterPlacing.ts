@@ -7,6 +7,7 @@ import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isInvalidated, soldTotal } from "../../../model/orders/orderQuestions.ts";
 import { liveOrder } from "../../../stores/orderById.ts";
 import type { Parts } from "../../../stores/owedWork.ts";
+import type { InvoiceEnv } from "../../invoices/editedInvoice.ts";
 import { orderPrintRequest } from "../../printing/orderPrintRequest.ts";
 import type { Session } from "../../session.ts";
 import { withNamesOf } from "../drafts/dishesOffMenu.ts";
@@ -18,21 +19,8 @@ import type { Placed, Sender } from "./twins.ts";
 
 // What follows from an order that the till has placed or changed: its ticket, its invoice, and that it is there once.
 
-type OfSession =
-  | "backend"
-  | "deliveryStore"
-  | "deliveryVatRate"
-  | "menuStore"
-  | "now"
-  | "openMessageBox"
-  | "orderStore"
-  | "owedWork"
-  | "print"
-  | "showMessage"
-  | "staffInfo"
-  | "timer"
-  | "userStorage";
-export type PlacingEnv = Pick<Session, OfSession>;
+type OfSession = "deliveryStore" | "menuStore" | "now" | "orderStore" | "print" | "staffInfo" | "timer";
+export interface PlacingEnv extends InvoiceEnv, Pick<Session, OfSession> {}
 
 /** What the kitchen gets: all of a new order, of a changed one what has changed. */
 async function printTicket(
