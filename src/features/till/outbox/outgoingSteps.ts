@@ -20,10 +20,6 @@ export const isThere = ({ state }: OutgoingOrder): boolean => state.tag === "Pla
 export const wantedDraft = ({ request, state }: OutgoingOrder): OrderDraft =>
   (state.tag === "Returned" ? state.draft : undefined) ?? request.checkoutRequest.draft ?? null;
 
-/** Whether staff have left it as it was since. */
-export const isAsAccepted = (order: OutgoingOrder): boolean =>
-  isSameDraft(wantedDraft(order), order.request.checkoutRequest.draft ?? null);
-
 export const returned = (order: OutgoingOrder, why: ReturnReason): OutgoingOrder => ({
   ...order,
   state: { tag: "Returned", draft: undefined, why },

@@ -7,7 +7,6 @@ import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
 import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderWithDraft, OutgoingOrder, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
-import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { validationDiagnostics } from "../checkoutErrors.ts";
 import { hasNoRelevantDiagnostic } from "../diagnostics.ts";
 import { holds } from "../drafts/sameDraft.ts";
@@ -50,30 +49,22 @@ export async function objections(
 /** Milliseconds for which an order that was sent may be under way without an answer. */
 const patience = 10_000;
 /** A new order that was sent before may be there: the live data tell. */
-async function lookForNew(
-  env: PlacingEnv,
-  order: OutgoingOrder,
-  { age, isWanted }: Pick<Attempt, "isWanted"> & { readonly age: number },
-  signal: AbortSignal,
-): Promise<Look> {
+async function lookForNew(env: PlacingEnv, turn: Turn, isWanted: boolean, signal: AbortSignal): Promise<Look> {
+  const order = turn.read()!;
   if (order.attempts.length === 0) return { tag: "Missing" };
   const sync = async (own: AbortSignal): Promise<boolean> => (await env.orderStore.syncNow(own)) !== false;
   // The connection may have gone unnoticed. Who tries again soon needn't wait for its end.
   const isUpToDate = await withTimeout(env.timer, isWanted ? patience : 5000, sync, signal);
   const search = newSearch(env, order);
-  const wait = order.state.tag === "Sent" ? patience - age : 0;
+  const wait = order.state.tag === "Sent" ? patience - turn.age() : 0;
   const found =
     (await search.look(signal)) ?? (wait > 0 && (await withTimeout(env.timer, wait, search.untilFound, signal)));
   if (found) return { tag: "There", found };
   return { tag: isWanted || (isUpToDate && search.isOver()) ? "Missing" : "Unknown" };
 }
 
-async function lookForChange(
-  env: PlacingEnv,
-  order: OutgoingOrder,
-  old: OrderInfo,
-  signal: AbortSignal,
-): Promise<Look> {
+async function lookForChange(env: PlacingEnv, order: OutgoingOrder, signal: AbortSignal): Promise<Look> {
+  const { orderInfo: old } = order.edited!;
   const [kept] = await Promise.all([
     loadOrderWithDraft(env, toOrderCompoundId(old), signal),
     // A phone hears only every two minutes who has set out.
@@ -151,9 +142,7 @@ export async function attempt(env: PlacingEnv, turn: Turn, now: Attempt, signal:
   const isChecked = order.state.tag !== "Accepted" || order.state.isChecked;
   const [result, look] = await Promise.all([
     isChecked ? undefined : objections(env, order.request, signal),
-    order.edited
-      ? lookForChange(env, order, order.edited.orderInfo, signal)
-      : lookForNew(env, order, { age: turn.age(), isWanted }, signal),
+    order.edited ? lookForChange(env, order, signal) : lookForNew(env, turn, isWanted, signal),
   ]);
   if (look.tag === "There") {
     await takeIn(env, turn, look.found, signal);

@@ -10,9 +10,10 @@ import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import type { SnackbarAction } from "../../../ui/snackbar.ts";
 import type { Session } from "../../session.ts";
+import { isSameDraft } from "../drafts/sameDraft.ts";
 import { obstacleTo } from "../obstacle.ts";
 import type { Outbox } from "../outbox.ts";
-import { isAsAccepted, reasonText } from "./outgoingSteps.ts";
+import { reasonText, wantedDraft } from "./outgoingSteps.ts";
 
 type OfSession = "deliveryStore" | "now" | "openMessageBox" | "orderStore" | "showMessage" | "staffInfo" | "timer";
 export interface TellEnv extends Pick<Session, OfSession> {
@@ -80,9 +81,10 @@ export function tellStaff(env: TellEnv, { look, opened, orders, reject, sendAgai
         const now = await look(id, signal);
         if (now?.state.tag === "Returned") then(id, now);
       });
-    const { requestedFulfillmentTime: promised = Infinity } = order.request.checkoutRequest;
+    const { draft = null, requestedFulfillmentTime: promised = Infinity } = order.request.checkoutRequest;
     /** An order whose time has passed isn't sent: staff choose another one at the till. */
     const tryAgain: typeof sendAgain = (...all) => (env.now() < promised ? sendAgain : goBack)(...all);
+    const isAsAccepted = isSameDraft(wantedDraft(order), draft);
     const again = { label: translateText("generic.tryAgain"), action: unlessAnswered(tryAgain) };
     const texts = obstacle ? ([obstacle, "views.newOrder.notSent"] as const) : [reasonText(order, why)];
     env.openMessageBox({
@@ -91,7 +93,7 @@ export function tellStaff(env: TellEnv, { look, opened, orders, reject, sendAgai
       closeLabel: translateText(obstacle ? "generic.close" : "views.newOrder.backToIt"),
       closed: obstacle ? () => reject(id) : unlessAnswered(goBack),
       isOpen: toTell.map((ids) => ids.includes(id)),
-      mAction: why.tag === "NotSent" && isAsAccepted(order) && !obstacle ? again : undefined,
+      mAction: why.tag === "NotSent" && isAsAccepted && !obstacle ? again : undefined,
     });
   }
   let told: readonly string[] = [];
