@@ -53,9 +53,6 @@ export function newOutbox(env: OutboxEnv): Outbox {
       parent.onModification(() => keepDraft(id, readStoredDraft(parent)));
       return parent;
     },
-    holds: (draft) =>
-      [...orders.read().values(), ...owedWork.orders.all().map(({ work }) => work)].some((order) =>
-        areOfOneCart(wantedDraft(order), draft),
-      ),
+    holds: (draft) => [...orders.read().values()].some((order) => areOfOneCart(wantedDraft(order), draft)),
   };
 }
