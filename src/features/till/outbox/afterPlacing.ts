@@ -49,17 +49,14 @@ async function printTicket(
   else await print.printOrder(request, order, signal);
 }
 
-async function updateInvoice(env: PlacingEnv, old: OrderInfo | undefined, order: OrderInfo, signal: AbortSignal) {
-  if (!old || !order.invoiceInfo) return; // it may have been issued while the change was under way
+/** A colleague may have printed the receipt or issued the invoice while the change was under way. */
+async function correctPapers(env: PlacingEnv, changed: OrderInfo, signal: AbortSignal): Promise<void> {
+  const { invoiceInfo, receiptInfo } = changed;
+  const isReceiptWrong = receiptInfo && receiptInfo.total !== soldTotal(changed);
+  if (isReceiptWrong) env.openMessageBox(orderMessage(changed, "receipt.error.alreadyPrinted"));
+  if (!invoiceInfo) return;
   const { tryUpdateInvoice } = await import("../../invoices/editedInvoice.ts"); // more script than a start should wait for
-  await tryUpdateInvoice(env, order, signal);
-}
-
-/** A colleague may have printed the receipt while the change was under way. */
-function tellOfReceipt({ openMessageBox }: PlacingEnv, old: OrderInfo | undefined, order: OrderInfo): void {
-  const { receiptInfo } = order;
-  if (!old || !receiptInfo || receiptInfo.total === soldTotal(order)) return;
-  openMessageBox(orderMessage(order, "receipt.error.alreadyPrinted"));
+  await tryUpdateInvoice(env, changed, signal);
 }
 
 /**
@@ -109,7 +106,6 @@ export async function followPlaced(
     return env.openMessageBox(orderMessage(placed, "views.incomingOrderDetails.alreadyCancelled"));
   }
   const old = sent.edited?.orderInfo;
-  tellOfReceipt(env, old, placed);
   // Of this very ticket: one record holds several, when staff change what they have just placed.
   const nameOf = (part: string): string => `${placed.id} ${changesOf(sent.attempts[0]).at(-1)} ${part}`;
   const own: Parts = {
@@ -118,7 +114,7 @@ export async function followPlaced(
   };
   await Promise.all([
     runLoggingFailure((running) => printTicket(env, old, placed, running, own), signal),
-    runLoggingFailure((running) => updateInvoice(env, old, placed, running), signal),
+    old && runLoggingFailure((running) => correctPapers(env, placed, running), signal),
   ]);
 }
 
