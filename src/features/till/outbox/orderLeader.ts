@@ -62,7 +62,7 @@ export function orderLeader(
 
   /** Tries until it is there with all that follows, or staff must decide. */
   async function carry(id: string, isResumed: boolean, signal: AbortSignal): Promise<void> {
-    const order = find(id) ?? (await look(id, signal));
+    const order = await look(id, signal);
     if (!order) return;
     const { acceptedAt, label, request } = order;
     start((running) => tellOfSilence(id, label, running));
