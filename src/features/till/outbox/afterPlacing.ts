@@ -15,7 +15,7 @@ import { changesOf, holds } from "../drafts/sameDraft.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import type { Turn } from "./knownOrders.ts";
 import { leaveOne, longestWay, orderMessage } from "./twins.ts";
-import type { Placed, Sender } from "./twins.ts";
+import type { Placed } from "./twins.ts";
 
 // What follows from an order that the till has placed or changed: its ticket, its invoice, and that it is there once.
 
@@ -119,5 +119,9 @@ export async function followPlaced(
 }
 
 /** What may still come of calls that are under way for long: a new order once more, or a change that undoes this one. */
-export const watchLateCalls = (env: PlacingEnv, sender: Sender, order: Placed, signal: AbortSignal): Promise<void> =>
-  order.sent.edited ? tellIfUndone(env, order, signal) : leaveOne(env, sender, order, signal);
+export async function watchLateCalls(env: PlacingEnv, turn: Turn, signal: AbortSignal): Promise<void> {
+  const sent = turn.read();
+  if (sent?.state.tag !== "Done") return;
+  const order = { placed: sent.state.order, sent };
+  await (sent.edited ? tellIfUndone(env, order, signal) : leaveOne(env, turn, order, signal));
+}

@@ -80,10 +80,7 @@ export function orderLeader(
   /** What is done stays known while something may still come of it. One window looks. */
   async function watchDone(id: string, signal: AbortSignal): Promise<undefined> {
     const turn = await inTurn(id, (now) => now, signal);
-    const sent = turn.read();
-    if (sent?.state.tag !== "Done") return;
-    const order = { placed: sent.state.order, sent };
-    await runLoggingFailure((running) => watchLateCalls(env, turn, order, running), signal);
+    await runLoggingFailure((running) => watchLateCalls(env, turn, running), signal);
     await inTurn(id, ({ read, write }) => (read()?.state.tag === "Done" ? write(undefined) : undefined), signal);
   }
 

@@ -134,13 +134,10 @@ export async function openTill(restaurant = openRestaurant()) {
           if (next && "order" in next.state) tell(next.state.order.id);
           return note.write(next);
         };
-        await attempt(env, { ...note, write, waiterPin: undefined }, { isDue: true, isWanted: true }, signal);
-        const sent = note.read()!;
-        const { state } = sent;
-        if (state.tag === "Done") {
-          const sender = { age: note.age, waiterPin: undefined };
-          void watchLateCalls(env, sender, { placed: state.order, sent }, page.signal).catch(() => {});
-        }
+        const turn = { ...note, write, waiterPin: undefined };
+        await attempt(env, turn, { isDue: true, isWanted: true }, signal);
+        void watchLateCalls(env, turn, page.signal).catch(() => {});
+        const { state } = note.read()!;
         tell("order" in state ? state.order.id : state.tag === "Returned" ? state.why : "Unanswered");
       };
       env.owedWork.orders.inTurn(id, inTurn, page.signal).catch(fail);

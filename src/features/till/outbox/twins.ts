@@ -23,16 +23,16 @@ import { newSearch } from "./shownOrder.ts";
 
 type TwinsEnv = Pick<Session, "backend" | "openMessageBox" | "orderStore" | "timer">;
 
-/** The backend may ask for the waiter's PIN before it cancels. After a restart nobody knows that, and staff are told instead. */
-export type Sender = Pick<Turn, "age" | "waiterPin">;
 /** Milliseconds before each try. */
 const tries = [0, 2000, 8000];
-
-/** Gives whether the order is cancelled now. */
+/**
+ * Gives whether the order is cancelled now. The backend may ask for the waiter's PIN: after a restart nobody knows that, and staff
+ * are told instead.
+ */
 async function cancel(
   env: TwinsEnv,
+  { age, waiterPin }: Turn,
   order: OrderInfo,
-  { age, waiterPin }: Sender,
   signal: AbortSignal,
 ): Promise<boolean> {
   const ids = toOrderCompoundId(order);
@@ -66,7 +66,7 @@ export const longestWay = 300_000;
 /** Of a new order that was sent several times, one is left. */
 export async function leaveOne(
   env: TwinsEnv,
-  sender: Sender,
+  turn: Turn,
   { placed, sent }: Placed,
   signal: AbortSignal,
 ): Promise<void> {
@@ -93,7 +93,7 @@ export async function leaveOne(
     const both = [own.value, second];
     if (both.some(({ orderInfo }) => isInvalidated(orderInfo))) continue;
     const areAsSent = both.map(isAsSent);
-    if (areAsSent.every(Boolean) && (await cancel(env, second.orderInfo, sender, signal))) continue;
+    if (areAsSent.every(Boolean) && (await cancel(env, turn, second.orderInfo, signal))) continue;
     if (areAsSent.some(Boolean)) tellOfTwin(env, second.orderInfo);
   }
 }
