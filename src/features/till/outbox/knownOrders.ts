@@ -62,6 +62,8 @@ export function newKnownOrders(owed: AllOwedWork["orders"]) {
   }
   return {
     orders: orders.dynamic,
+    /** The one that the till is open on, or is about to be. */
+    opened: newRef<string | undefined>(undefined),
     find,
     until,
     inTurn,

@@ -1,6 +1,5 @@
 import { onCleanup } from "../../../core/environment.ts";
 import { beforeClosing } from "../../../device/windowLocks.ts";
-import { newRef } from "../../../fennic/ref.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import { draftParentOf, readStoredDraft } from "../drafts/orderDraft.ts";
 import { areOfOneCart } from "../drafts/sameDraft.ts";
@@ -17,9 +16,8 @@ export interface OutboxEnv extends LeadingEnv, TellEnv {}
 export function newOutbox(env: OutboxEnv): Outbox {
   const { owedWork } = env;
   const known = newKnownOrders(owedWork.orders);
-  const { find, keepDraft, look, orders, until } = known;
-  const opened = newRef<string | undefined>(undefined);
-  const lead = orderLeader(env, known, opened);
+  const { find, keepDraft, opened, orders, until } = known;
+  const lead = orderLeader(env, known);
   const session = new AbortController();
   onCleanup(() => session.abort());
 
@@ -31,16 +29,7 @@ export function newOutbox(env: OutboxEnv): Outbox {
     await noted;
   }
 
-  tellStaff(env, {
-    look,
-    opened,
-    orders,
-    reject: (id) => keepDraft(id, null),
-    sendAgain(id, order) {
-      const state = { tag: "Accepted", isChecked: true } as const;
-      void accept(id, { ...order, acceptedAt: env.now(), state });
-    },
-  });
+  tellStaff(env, known, accept);
   owedWork.orders.forEachLeft(({ id }) => lead(id, true));
   return {
     orders,

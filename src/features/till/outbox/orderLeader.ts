@@ -4,7 +4,6 @@ import { takeTurn } from "../../../device/windowLocks.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderWithDraft, OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
-import type { Outbox } from "../outbox.ts";
 import { watchLateCalls } from "./afterPlacing.ts";
 import type { PlacingEnv } from "./afterPlacing.ts";
 import type { KnownOrders, Turn } from "./knownOrders.ts";
@@ -29,8 +28,7 @@ export interface LeadingEnv extends PlacingEnv {
  */
 export function orderLeader(
   env: LeadingEnv,
-  { find, inTurn, look, until }: KnownOrders,
-  opened: Outbox["opened"],
+  { find, inTurn, look, opened, until }: KnownOrders,
 ): (id: string, wasLeft: boolean) => void {
   const { timer } = env;
   const led = new Set<string>();

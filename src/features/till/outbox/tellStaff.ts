@@ -13,19 +13,13 @@ import type { Session } from "../../session.ts";
 import { isSameDraft } from "../drafts/sameDraft.ts";
 import { obstacleTo } from "../obstacle.ts";
 import type { Outbox } from "../outbox.ts";
+import type { KnownOrders } from "./knownOrders.ts";
 import { reasonText, wantedDraft } from "./outgoingSteps.ts";
 
 type OfSession = "deliveryStore" | "now" | "openMessageBox" | "orderStore" | "showMessage" | "staffInfo" | "timer";
 export interface TellEnv extends Pick<Session, OfSession> {
   /** Opens the till where the order was entered. */
   readonly openTill: (order: OutgoingOrder) => void;
-}
-
-interface Told extends Pick<Outbox, "opened" | "orders"> {
-  /** What has come of an order, perhaps in another window that has shown the same box. */
-  readonly look: (id: string, signal: AbortSignal) => Promise<OutgoingOrder | undefined>;
-  readonly reject: (id: string) => void;
-  readonly sendAgain: (id: string, order: OutgoingOrder) => void;
 }
 
 /** Milliseconds for which staff may leave an order that has come back, before a box tells of it again. */
@@ -35,7 +29,11 @@ const respite = 60_000;
 const aBlink = 1000;
 
 /** Whoever leaves an order reads how it is; boxes tell of those that have come back, while staff are at none of them. */
-export function tellStaff(env: TellEnv, { look, opened, orders, reject, sendAgain }: Told): void {
+export function tellStaff(
+  env: TellEnv,
+  { find, keepDraft, look, opened, orders }: KnownOrders,
+  accept: Outbox["accept"],
+): void {
   const start = scopedTasks();
   const postponed = newRef<readonly string[]>([]);
   function goBack(id: string, order: OutgoingOrder): void {
@@ -53,13 +51,13 @@ export function tellStaff(env: TellEnv, { look, opened, orders, reject, sendAgai
       postponed.modify((all) => all.filter((other) => other !== id));
     } else if (isUnderWay(left)) {
       await delay(env.timer, aBlink, signal);
-      const now = orders.read().get(id);
+      const now = find(id);
       if (now && isUnderWay(now)) say("views.newOrder.beingSent");
     }
   }
   subscribeEvent(
     ({ current, previous: id }) => {
-      const left = id !== undefined && id !== current ? orders.read().get(id) : undefined;
+      const left = id !== undefined && id !== current ? find(id) : undefined;
       if (id !== undefined && left) start((signal) => tellLeft(id, left, signal));
     },
     dynChanges(withPrevious(opened.dynamic)),
@@ -71,29 +69,32 @@ export function tellStaff(env: TellEnv, { look, opened, orders, reject, sendAgai
       : [],
   );
   function openBox(id: string): void {
-    const order = orders.read().get(id)!;
+    const order = find(id)!;
     if (order.state.tag !== "Returned") return;
     const { why } = order.state;
     const isLocked = why.tag === "OrderChanged" && why.isLocked;
     const obstacle = isLocked ? why.text : order.edited && obstacleTo("edit", env, order.edited.orderInfo);
-    const unlessAnswered = (then: (id: string, now: OutgoingOrder) => void) => (): void =>
+    /** Another window may have shown the same box. */
+    const unlessAnswered = (then: (now: OutgoingOrder) => void) => (): void =>
       startInBackground(async (signal) => {
         const now = await look(id, signal);
-        if (now?.state.tag === "Returned") then(id, now);
+        if (now?.state.tag === "Returned") then(now);
       });
+    const backToIt = unlessAnswered((now) => goBack(id, now));
     const { draft = null, requestedFulfillmentTime: promised = Infinity } = order.request.checkoutRequest;
-    /** An order whose time has passed isn't sent: staff choose another one at the till. */
-    const tryAgain: typeof sendAgain = (...all) => (env.now() < promised ? sendAgain : goBack)(...all);
-    const isAsAccepted = isSameDraft(wantedDraft(order), draft);
-    const again = { label: translateText("generic.tryAgain"), action: unlessAnswered(tryAgain) };
+    const sendAgain = unlessAnswered((now) => {
+      if (env.now() >= promised) return goBack(id, now); // staff choose another time at the till
+      void accept(id, { ...now, acceptedAt: env.now(), state: { tag: "Accepted", isChecked: true } });
+    });
+    const canBeSent = why.tag === "NotSent" && !obstacle && isSameDraft(wantedDraft(order), draft);
     const texts = obstacle ? ([obstacle, "views.newOrder.notSent"] as const) : [reasonText(order, why)];
     env.openMessageBox({
       title: order.label,
       message: texts.map((key) => translateText(key)).join("\n"),
       closeLabel: translateText(obstacle ? "generic.close" : "views.newOrder.backToIt"),
-      closed: obstacle ? () => reject(id) : unlessAnswered(goBack),
+      closed: obstacle ? () => keepDraft(id, null) : backToIt,
       isOpen: toTell.map((ids) => ids.includes(id)),
-      mAction: why.tag === "NotSent" && isAsAccepted && !obstacle ? again : undefined,
+      mAction: canBeSent ? { label: translateText("generic.tryAgain"), action: sendAgain } : undefined,
     });
   }
   let told: readonly string[] = [];
