@@ -11,7 +11,8 @@ import { holds, orderEntries } from "./sameDraft.ts";
 // What becomes of the drafts of two who are at one order.
 
 type Lines = readonly StoredCartItem[];
-const entriesOf = (draft: OrderDraft | undefined) => (isObject(draft) ? draft : {});
+type Draft = OrderDraft | undefined;
+const entriesOf = (draft: Draft) => (isObject(draft) ? draft : {});
 const cartOf = (draft: OrderDraft = null): CartState | undefined => readDraftItem(draft, "cartState");
 const quantityIn = (lines: Lines, line: StoredCartItem): number =>
   lines.find((one) => isSameLine(one, line))?.quantity ?? 0;
@@ -53,7 +54,7 @@ function reductionsIn(cart: CartState | undefined): { readonly [R in Reduction]:
 }
 
 /** What a draft says of its order, part by part: its entries, what is off the price, and how many of each dish. */
-function partsOf(draft: OrderDraft): ReadonlyMap<string, unknown> {
+function partsOf(draft: Draft): ReadonlyMap<string, unknown> {
   const cart = cartOf(draft);
   const dishes = (cart?.items ?? []).map((line) => [lineKey(line), line.quantity] as const);
   const entries = orderEntries(draft).filter(([key]) => key !== "cartState");
@@ -64,7 +65,7 @@ function partsOf(draft: OrderDraft): ReadonlyMap<string, unknown> {
  * Whether a colleague who accepted at the same moment has put the order back to what it was before the own change. One who has
  * seen it may do so.
  */
-export function isUndone(found: OrderDraft, own: OrderDraft, kept: OrderDraft): boolean {
+export function isUndone(found: Draft, own: Draft, kept: Draft): boolean {
   if (holds(kept, own)) return false;
   const [before, sent, now] = [partsOf(found), partsOf(own), partsOf(kept)];
   const isLost = (part: string): boolean => sent.get(part) !== before.get(part) && now.get(part) === before.get(part);

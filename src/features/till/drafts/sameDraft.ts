@@ -21,7 +21,7 @@ export const changesOf = (draft: OrderDraft = null): readonly UUID[] => readDraf
 export const numbered = (draft: OrderDraft, number = generateUUID()): OrderDraft =>
   withDraftItem(draft, "changes", [...changesOf(draft).slice(-20), number]);
 /** Whether the attempt has arrived, whatever others have made of the order since. */
-export const holds = (kept: OrderDraft, attempt: OrderDraft): boolean =>
+export const holds = (kept: OrderDraft | undefined, attempt: OrderDraft | undefined): boolean =>
   changesOf(kept).includes(changesOf(attempt).at(-1)!);
 
 /** Of a draft, what says nothing of the order itself. */
@@ -30,7 +30,7 @@ export const orderEntries = (draft: OrderDraft | undefined) =>
   Object.entries(draft ?? {}).filter(([key]) => !aside.has(key));
 
 /** Whether both say the same of an order. */
-export function isSameDraft(a: OrderDraft, b: OrderDraft): boolean {
+export function isSameDraft(a: OrderDraft | undefined, b: OrderDraft | undefined): boolean {
   const held = new Map(orderEntries(b));
   const before = orderEntries(a);
   return before.length === held.size && before.every(([key, value]) => held.get(key) === value);

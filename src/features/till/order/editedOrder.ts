@@ -40,7 +40,7 @@ interface OpenEditedOrder {
 }
 
 /** What staff have accepted and have back, as it was when they began, or as far as it has arrived since. */
-function ownChange(order: OutgoingOrder, now: OrderDraft = null): OwnDraft {
+function ownChange(order: OutgoingOrder, now: OrderDraft | undefined): OwnDraft {
   const { edited } = order;
   const arrived = order.attempts.find((attempt) => holds(now, attempt));
   return { draft: wantedDraft(order), loaded: arrived ?? (edited && asOnItsPage(edited.draft, edited.orderInfo)) };

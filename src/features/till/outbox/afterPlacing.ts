@@ -65,7 +65,7 @@ async function correctPapers(env: PlacingEnv, changed: OrderInfo, signal: AbortS
  */
 async function onceUndone(env: PlacingEnv, { placed, sent }: Placed, signal: AbortSignal): Promise<OrderInfo> {
   const { edited } = sent;
-  const [own = null, ...earlier] = sent.attempts;
+  const [own, ...earlier] = sent.attempts;
   const ids = toOrderCompoundId(placed);
   const { isUndone } = await import("../drafts/mergedDrafts.ts");
   for (let checked: OrderInfo | undefined; ;) {
@@ -79,11 +79,11 @@ async function onceUndone(env: PlacingEnv, { placed, sent }: Placed, signal: Abo
       continue;
     }
     checked = latest;
-    const { draft = null, orderInfo } = kept.value;
+    const { draft, orderInfo } = kept.value;
     if (holds(draft, own)) continue;
     if (earlier.some((one) => holds(draft, one))) return orderInfo; // an earlier attempt has arrived over the last one
     // Whoever has sent another change prints it.
-    if (edited && isUndone(edited.draft ?? null, own, draft)) return edited.orderInfo;
+    if (edited && isUndone(edited.draft, own, draft)) return edited.orderInfo;
   }
 }
 /** Whose change has gone must know, and the kitchen. */

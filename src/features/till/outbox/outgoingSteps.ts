@@ -48,7 +48,7 @@ export function accepted(known: OutgoingOrder | undefined, order: OutgoingOrder,
     return order.edited ? order : { ...order, edited: placed }; // the same cart with something more
   }
   // Staff may have looked through a colleague's change since. If they see their own, it has arrived, and has no ticket yet.
-  const isOwn = attempts.some((attempt) => holds(order.edited?.draft ?? null, attempt));
+  const isOwn = attempts.some((attempt) => holds(order.edited?.draft, attempt));
   const edited = isOwn ? known.edited : (order.edited ?? known.edited);
   return { ...order, attempts, edited, lastKnownId, state: state.tag === "Sent" ? state : order.state };
 }
@@ -75,7 +75,7 @@ function asSent(sent: OrderDraft, { draft = null, orderInfo }: OrderWithDraft): 
  * window has taken it in already.
  */
 export function arrived(order: OutgoingOrder, found: OrderWithDraft): OutgoingOrder | undefined {
-  const sent = order.attempts.find((attempt) => holds(found.draft ?? null, attempt));
+  const sent = order.attempts.find((attempt) => holds(found.draft, attempt));
   if (isThere(order) || sent === undefined) return undefined;
   const orderInfo = asSent(sent, found);
   const isAll = order.state.tag === "Dropped" || isSameDraft(sent, wantedDraft(order));
@@ -102,8 +102,8 @@ export type Look =
  */
 export function lookAtPlaced(order: OutgoingOrder, kept: OrderWithDraft, obstacle: PlainKey | undefined): Look {
   const { attempts, edited, request } = order;
-  const { draft: found = null, orderInfo: old } = edited!;
-  const { draft = null, orderInfo: now } = kept;
+  const { draft: found, orderInfo: old } = edited!;
+  const { draft, orderInfo: now } = kept;
   if (attempts.some((attempt) => holds(draft, attempt))) return { tag: "There", found: kept };
   const changed = (text: PlainKey): Look => ({ tag: "Changed", isLocked: obstacle !== undefined, text });
   if (obstacle) return changed(obstacle);

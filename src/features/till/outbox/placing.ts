@@ -104,7 +104,7 @@ async function send(
   async function shown(): Promise<Answer> {
     await delay(env.timer, timeToLook, all.signal);
     const value = await newSearch(env, sent).untilFound(all.signal);
-    return holds(value.draft ?? null, sent.attempts[0]!) ? { ok: true, value } : answer; // else one before it has arrived
+    return holds(value.draft, sent.attempts[0]) ? { ok: true, value } : answer; // else one before it has arrived
   }
   const silence = delay(env.timer, longestCall, all.signal).then(() => "Unclear" as const);
   return abortable(Promise.race([answer, shown(), silence]), signal).finally(() => all.abort());

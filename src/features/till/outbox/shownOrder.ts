@@ -52,8 +52,7 @@ export function newSearch(env: SearchEnv, sent: OutgoingOrder, mayBe: (order: Or
     for (const candidate of left()) {
       const kept = await loadOrderWithDraft(env, toOrderCompoundId(candidate), signal);
       if (!kept.ok) continue;
-      const { draft = null } = kept.value;
-      if (sent.attempts.some((attempt) => holds(draft, attempt))) return kept.value;
+      if (sent.attempts.some((attempt) => holds(kept.value.draft, attempt))) return kept.value;
       others.add(nameOf(candidate));
     }
     return undefined;

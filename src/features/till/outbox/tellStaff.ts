@@ -81,7 +81,7 @@ export function tellStaff(
         if (now?.state.tag === "Returned") then(now);
       });
     const backToIt = unlessAnswered((now) => goBack(id, now));
-    const { draft = null, requestedFulfillmentTime: promised = Infinity } = order.request.checkoutRequest;
+    const { draft, requestedFulfillmentTime: promised = Infinity } = order.request.checkoutRequest;
     const sendAgain = unlessAnswered((now) => {
       if (env.now() >= promised) return goBack(id, now); // staff choose another time at the till
       void accept(id, { ...now, acceptedAt: env.now(), state: { tag: "Accepted", isChecked: true } });

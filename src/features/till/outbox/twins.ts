@@ -78,7 +78,7 @@ export async function leaveOne(
   /** Whoever changes an order, or splits a receipt off, gives it a number of its own. */
   const isAsSent = ({ draft }: OrderWithDraft): boolean =>
     sent.attempts.some(
-      (attempt) => isSameDraft(attempt, draft ?? null) && changesOf(attempt).at(-1) === changesOf(draft).at(-1),
+      (attempt) => isSameDraft(attempt, draft) && changesOf(attempt).at(-1) === changesOf(draft).at(-1),
     );
   const search = newSearch(env, sent, mayBeSecond);
   for (;;) {
