@@ -89,14 +89,14 @@ const found = draftOf(1);
 test.each<readonly [string, draft: typeof sent, OrderInfo, look: object]>([
   ["is as it was", found, placed, { tag: "Missing", payment: { paymentMethod: "Cash" } }],
   ["has the change already", sent, placed, { tag: "There" }],
-  ["has another dish", draftOf(1, 3), placed, { tag: "Changed", text: "views.newOrder.orderChanged" }],
+  ["has another dish", draftOf(1, 3), placed, { tag: "OrderChanged", text: "views.newOrder.orderChanged" }],
   ["is paid otherwise, which holds", found, card, { tag: "Missing", payment: { paymentMethod: "Card" } }],
-  ["has an invoice by now", found, billed, { tag: "Changed", text: "views.newOrder.orderChanged" }],
+  ["has an invoice by now", found, billed, { tag: "OrderChanged", text: "views.newOrder.orderChanged" }],
   [
     "is finished",
     found,
     { ...placed, lifecycle: "Archived" },
-    { tag: "Changed", text: "views.newOrder.orderFinished" },
+    { tag: "OrderChanged", text: "views.newOrder.orderFinished" },
   ],
 ])("before a placed order changes, it %s", (_, draft, orderInfo, look) => {
   const order = outgoing(draftOf(1, 2), { attempts: [sent], edited: { draft: found, orderInfo: placed } });

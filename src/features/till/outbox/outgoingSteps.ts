@@ -90,7 +90,7 @@ const isPaidAlike = (a: Payment, b: Payment): boolean => a.paymentMethod === b.p
 /** What has come of an order so far, as well as can be told. */
 export type Look =
   | { readonly tag: "There"; readonly found: OrderWithDraft }
-  | { readonly tag: "Changed"; readonly isLocked: boolean; readonly text: PlainKey }
+  | Extract<ReturnReason, { readonly tag: "OrderChanged" }>
   /** It can be sent; a change goes with the payment that holds by now. */
   | { readonly tag: "Missing"; readonly payment?: Payment }
   | { readonly tag: "Unknown" };
@@ -105,7 +105,7 @@ export function lookAtPlaced(order: OutgoingOrder, kept: OrderWithDraft, obstacl
   const { draft: found, orderInfo: old } = edited!;
   const { draft, orderInfo: now } = kept;
   if (attempts.some((attempt) => holds(draft, attempt))) return { tag: "There", found: kept };
-  const changed = (text: PlainKey): Look => ({ tag: "Changed", isLocked: obstacle !== undefined, text });
+  const changed = (text: PlainKey): Look => ({ tag: "OrderChanged", isLocked: obstacle !== undefined, text });
   if (obstacle) return changed(obstacle);
   if (isArchived(now) && !isArchived(old)) return changed("views.newOrder.orderFinished");
   const wanted = request.checkoutRequest;

@@ -149,7 +149,7 @@ export async function attempt(env: PlacingEnv, turn: Turn, now: Attempt, signal:
     return attempt(env, turn, now, signal);
   }
   if (result) return turn.write(returned(order, { tag: "OrderRefused", result }));
-  if (look.tag === "Changed") return turn.write(returned(order, { ...look, tag: "OrderChanged" }));
+  if (look.tag === "OrderChanged") return turn.write(returned(order, look));
   if (!isDue) return turn.write(returned(order, { tag: "NotSent" }));
   if (look.tag === "Unknown") return;
 
