@@ -9,15 +9,14 @@ import { translateText } from "../../../i18n/texts.ts";
 import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
 import type { SnackbarAction } from "../../../ui/snackbar.ts";
-import type { Session } from "../../session.ts";
 import { isSameDraft } from "../drafts/sameDraft.ts";
 import { obstacleTo } from "../obstacle.ts";
 import type { Outbox } from "../outbox.ts";
+import type { PlacingEnv } from "./afterPlacing.ts";
 import type { KnownOrders } from "./knownOrders.ts";
 import { reasonText, wantedDraft } from "./outgoingSteps.ts";
 
-type OfSession = "deliveryStore" | "now" | "openMessageBox" | "orderStore" | "showMessage" | "staffInfo" | "timer";
-export interface TellEnv extends Pick<Session, OfSession> {
+export interface TellEnv extends PlacingEnv {
   /** Opens the till where the order was entered. */
   readonly openTill: (order: OutgoingOrder) => void;
 }

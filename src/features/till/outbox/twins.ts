@@ -91,7 +91,7 @@ export async function leaveOne(
     }
     known.push(second.orderInfo.id);
     const both = [own.value, second];
-    if (both.some(({ orderInfo }) => isInvalidated(orderInfo))) continue;
+    if (both.some(({ orderInfo }) => isInvalidated(orderInfo))) continue; // whoever has cancelled one wants the other
     const areAsSent = both.map(isAsSent);
     if (areAsSent.every(Boolean) && (await cancel(env, turn, second.orderInfo, signal))) continue;
     if (areAsSent.some(Boolean)) tellOfTwin(env, second.orderInfo);
