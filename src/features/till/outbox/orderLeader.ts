@@ -75,10 +75,11 @@ export function orderLeader(
     }
   }
 
-  /** What is done stays known while something may still come of it. One window looks. */
+  /** What is done stays known while something may still come of it. One window looks: two would print twice what has gone. */
   async function watchDone(id: string, signal: AbortSignal): Promise<undefined> {
     const turn = await inTurn(id, (now) => now, signal);
     await runLoggingFailure((running) => watchLateCalls(env, turn, running), signal);
+    // In another window staff may just have accepted something more.
     await inTurn(id, ({ read, write }) => (read()?.state.tag === "Done" ? write(undefined) : undefined), signal);
   }
 

@@ -23,7 +23,10 @@ import { leaveOne } from "./twins.ts";
 // One attempt to place an order or to change it: once, whatever has become of those before, and never over a colleague's change.
 
 export interface Attempt {
-  /** Staff have just asked for it: it goes out even if an earlier attempt may still arrive. By itself it does only if none can. */
+  /**
+   * Staff have just asked for it: it goes out even if an earlier attempt may still arrive, since live data may stay away while calls
+   * get through. By itself it does only if none can.
+   */
   readonly isWanted: boolean;
   /** Whether it still makes sense to send it. */
   readonly isDue: boolean;
@@ -119,7 +122,7 @@ export async function takeIn(env: PlacingEnv, turn: Turn, found: OrderWithDraft,
   if (!isThere(after)) {
     const part = { placed: after.edited!.orderInfo, sent: before };
     await followPlaced(env, turn, part, signal);
-    if (!before.edited) startInBackground((later) => leaveOne(env, turn, part, later));
+    if (!before.edited) startInBackground((later) => leaveOne(env, turn, part, later)); // from now on it is a change
   }
   await turn.write(after); // staff needn't wait for the ticket
   await finish(env, turn, signal);

@@ -26,7 +26,10 @@ interface Sought {
   readonly restaurantId: RestaurantId;
   readonly edited?: OrderWithDraft | undefined;
 }
-/** Those that may be what was sent, cancelled ones last. The terminal may have known none yet, so only the newest ones count. */
+/**
+ * Those that may be what was sent. The terminal may have known none yet, so only the newest ones count. Cancelled ones come last: of
+ * an order that is there twice, a colleague may have cancelled one.
+ */
 export const candidates = (
   { orderStore }: Pick<SearchEnv, "orderStore">,
   { edited, lastKnownId, restaurantId: at }: Sought,
