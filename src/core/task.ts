@@ -64,6 +64,12 @@ export function abortable<T>(promise: Promise<T>, signal: AbortSignal): Promise<
   });
 }
 
+/** What the task gives that ends first. The others are killed then. */
+export function firstOf<T>(tasks: readonly Task<T>[], signal: AbortSignal): Promise<T> {
+  const own = new AbortController();
+  return abortable(Promise.race(tasks.map((task) => task(own.signal))), signal).finally(() => own.abort());
+}
+
 /** Runs the task; its failure is logged and goes no further. Only a kill of the caller passes. */
 export async function runLoggingFailure(task: Task<unknown>, signal: AbortSignal): Promise<void> {
   try {

@@ -1,4 +1,4 @@
-import { abortable } from "../../core/task.ts";
+import { firstOf } from "../../core/task.ts";
 import { untilJust } from "../../fennic/untilJust.ts";
 import { emptyMenu } from "../../model/menu/menuDocument.ts";
 import type { OrderInfo } from "../../model/orders/orderInfo.ts";
@@ -22,9 +22,7 @@ export async function orderPrintRequest(
   const menu = menuStore.menusFull.map((menus) => menus.get(restaurantId));
   if (!menu.read()) {
     // Without its menu no kitchen would get the order. It may come while the answer to the request for it is lost.
-    const both = new AbortController();
-    const arrival = Promise.race([menuStore.syncNow(both.signal), untilJust(menu, both.signal)]);
-    await abortable(arrival, signal).finally(() => both.abort());
+    await firstOf<unknown>([(own) => menuStore.syncNow(own), (own) => untilJust(menu, own)], signal);
   }
   const { catalogue } = menu.read() ?? emptyMenu;
   return { restaurantId, catalogue, siteUrl: staffRestaurantOfOrder(order, staffInfo)?.siteUrl };

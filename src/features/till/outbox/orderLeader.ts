@@ -1,4 +1,5 @@
-import { abortable, runLoggingFailure, scopedTasks } from "../../../core/task.ts";
+import { firstOf, runLoggingFailure, scopedTasks } from "../../../core/task.ts";
+import type { Task } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
 import { takeTurn } from "../../../device/windowLocks.ts";
 import { translateText } from "../../../i18n/texts.ts";
@@ -92,12 +93,12 @@ export function orderLeader(
         await look(id, running);
       }
     }
-    const own = new AbortController();
-    const decided = until(id, (now) => now?.state.tag !== state.tag, own.signal).then(() => undefined);
-    const ends: Promise<OrderWithDraft | undefined>[] = [decided, watchOtherWindows(own.signal)];
-    if (state.tag === "Done") ends.push(takeTurn(`done order ${id}`, (running) => watchDone(id, running), own.signal));
-    else if (attempts.length > 0) ends.push(newSearch(env, order).untilFound(own.signal));
-    const found = await abortable(Promise.race(ends), signal).finally(() => own.abort());
+    const decided = (own: AbortSignal) => until(id, (now) => now?.state.tag !== state.tag, own).then(() => undefined);
+    const ends: Task<OrderWithDraft | undefined>[] = [decided, watchOtherWindows];
+    if (state.tag === "Done")
+      ends.push((own) => takeTurn(`done order ${id}`, (running) => watchDone(id, running), own));
+    else if (attempts.length > 0) ends.push(newSearch(env, order).untilFound);
+    const found = await firstOf(ends, signal);
     if (found) await inTurn(id, (turn, running) => takeIn(env, turn, found, running), signal);
   }
 

@@ -1,6 +1,6 @@
 import { isAuthorizationFailure } from "../../../backend/backend.ts";
 import type { Result } from "../../../core/result.ts";
-import { abortable, startInBackground } from "../../../core/task.ts";
+import { firstOf, startInBackground } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
@@ -9,7 +9,6 @@ import type { OrderWithDraft, OutgoingOrder, ReturnReason } from "../../../model
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
 import { validationDiagnostics } from "../checkoutErrors.ts";
 import { hasNoRelevantDiagnostic } from "../diagnostics.ts";
-import { holds } from "../drafts/sameDraft.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import { followPlaced } from "./afterPlacing.ts";
@@ -96,21 +95,14 @@ async function call({ backend }: PlacingEnv, request: PlacePhoneOrderRequest, si
 const timeToLook = 5000;
 const longestCall = 30_000;
 /** The answer may stay away for long, while the live data show the order already. */
-async function send(
-  env: PlacingEnv,
-  request: PlacePhoneOrderRequest,
-  sent: OutgoingOrder,
-  signal: AbortSignal,
-): Promise<Answer> {
-  const all = new AbortController();
-  const answer = call(env, request, all.signal);
-  async function shown(): Promise<Answer> {
-    await delay(env.timer, timeToLook, all.signal);
-    const value = await newSearch(env, sent).untilFound(all.signal);
-    return holds(value.draft, sent.attempts[0]) ? { ok: true, value } : answer; // else one before it has arrived
+function send(env: PlacingEnv, request: PlacePhoneOrderRequest, sent: OutgoingOrder, signal: AbortSignal) {
+  async function shown(own: AbortSignal): Promise<Answer> {
+    await delay(env.timer, timeToLook, own);
+    const last = { ...sent, attempts: sent.attempts.slice(0, 1) }; // one before it may arrive only now
+    return { ok: true, value: await newSearch(env, last).untilFound(own) };
   }
-  const silence = delay(env.timer, longestCall, all.signal).then(() => "Unclear" as const);
-  return abortable(Promise.race([answer, shown(), silence]), signal).finally(() => all.abort());
+  const silence = (own: AbortSignal): Promise<Answer> => delay(env.timer, longestCall, own).then(() => "Unclear");
+  return firstOf([(own) => call(env, request, own), shown, silence], signal);
 }
 
 /** In the order's turn: the backend has it, or a part of what staff want. The kitchen gets that before the rest is sent. */
