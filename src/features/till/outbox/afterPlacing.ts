@@ -59,6 +59,30 @@ async function correctPapers(env: PlacingEnv, changed: OrderInfo, signal: AbortS
   await tryUpdateInvoice(env, changed, signal);
 }
 
+/** What follows at once. */
+export async function followPlaced(
+  env: PlacingEnv,
+  turn: Turn,
+  { placed, sent }: Placed,
+  signal: AbortSignal,
+): Promise<void> {
+  if (isInvalidated(liveOrder(env, placed.id).read() ?? placed)) {
+    // By a colleague, who has told the kitchen. Staff here count on it.
+    return env.openMessageBox(orderMessage(placed, "views.incomingOrderDetails.alreadyCancelled"));
+  }
+  const old = sent.edited?.orderInfo;
+  // Of this very ticket: one record holds several, when staff change what they have just placed.
+  const nameOf = (part: string): string => `${placed.id} ${changesOf(sent.attempts[0]).at(-1)} ${part}`;
+  const own: Parts = {
+    isOver: (part) => turn.parts.isOver(nameOf(part)),
+    note: (part, isDone) => turn.parts.note(nameOf(part), isDone),
+  };
+  await Promise.all([
+    runLoggingFailure((running) => printTicket(env, old, placed, running, own), signal),
+    old && runLoggingFailure((running) => correctPapers(env, placed, running), signal),
+  ]);
+}
+
 /**
  * Waits until a change is gone: only the backend could keep two apart who accept at the same moment. Gives the order that the
  * kitchen is to have now.
@@ -93,29 +117,6 @@ async function tellIfUndone(env: PlacingEnv, order: Placed, signal: AbortSignal)
   if (!left) return;
   env.openMessageBox(orderMessage(placed, "views.newOrder.changeUndone"));
   await printTicket(env, placed, left, signal);
-}
-
-export async function followPlaced(
-  env: PlacingEnv,
-  turn: Turn,
-  { placed, sent }: Placed,
-  signal: AbortSignal,
-): Promise<void> {
-  if (isInvalidated(liveOrder(env, placed.id).read() ?? placed)) {
-    // By a colleague, who has told the kitchen. Staff here count on it.
-    return env.openMessageBox(orderMessage(placed, "views.incomingOrderDetails.alreadyCancelled"));
-  }
-  const old = sent.edited?.orderInfo;
-  // Of this very ticket: one record holds several, when staff change what they have just placed.
-  const nameOf = (part: string): string => `${placed.id} ${changesOf(sent.attempts[0]).at(-1)} ${part}`;
-  const own: Parts = {
-    isOver: (part) => turn.parts.isOver(nameOf(part)),
-    note: (part, isDone) => turn.parts.note(nameOf(part), isDone),
-  };
-  await Promise.all([
-    runLoggingFailure((running) => printTicket(env, old, placed, running, own), signal),
-    old && runLoggingFailure((running) => correctPapers(env, placed, running), signal),
-  ]);
 }
 
 /** What may still come of calls that are under way for long: a new order once more, or a change that undoes this one. */
