@@ -46,8 +46,8 @@ export function newSearch(env: SearchEnv, sent: OutgoingOrder, mayBe: (order: Or
   const { edited, request } = sent;
   const { restaurantId } = request.checkoutRequest;
   /** Nobody asks about these again: a new order is what was sent from its beginning, or never; a change comes later. */
-  const others = new Set<number>();
-  const nameOf = ({ id, updatedAt }: OrderInfo): number => (edited ? updatedAt : id);
+  const others = new Set<OrderInfo | OrderId>();
+  const nameOf = (order: OrderInfo): OrderInfo | OrderId => (edited ? order : order.id);
   const left = (): readonly OrderInfo[] =>
     candidates(env, { ...sent, restaurantId }).filter((order) => !others.has(nameOf(order)) && mayBe(order));
 
