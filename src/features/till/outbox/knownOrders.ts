@@ -28,7 +28,10 @@ export function newKnownOrders(owed: AllOwedWork["orders"]) {
   function show(id: string, order: OutgoingOrder | undefined): void {
     const all = new Map(orders.read());
     if (order) all.set(id, order);
-    else for (const one of [all, waiterPins]) one.delete(id);
+    else {
+      all.delete(id);
+      waiterPins.delete(id);
+    }
     orders.write(all);
   }
   /** How much of what staff have done with an order is still to be noted. Until then they see that, not what is noted. */
