@@ -104,7 +104,7 @@ export function orderLeader(
 
   async function lead(id: string, wasLeft: boolean, signal: AbortSignal): Promise<void> {
     for (let isResumed = wasLeft; ; isResumed = false) {
-      // One window sends it; should that close, the next one goes on.
+      // One window sends it and tells of its silence; should that close, the next one goes on.
       await takeTurn(`outgoing order ${id}`, (running) => carry(id, isResumed, running), signal);
       const order = find(id);
       if (!order) return void led.delete(id);
