@@ -39,12 +39,13 @@ const tomorrow = confirmed(2, -5, 1440);
 
 type Known = readonly number[] | undefined;
 test.each<readonly [string, Known, readonly OrderInfo[] | undefined, readonly OrderInfo[], Known]>([
-  ["at the very first start, what is confirmed from then on", undefined, undefined, [old, confirmed(4, 1)], [4]],
+  ["at the very first start, what is confirmed from then on", undefined, undefined, [old, confirmed(4, 0)], [4]],
   ["after a restart, what hasn't been cooked yet", [1], undefined, [confirmed(5, -60), old, fresh, later], [2, 3]],
   ["later on, whatever is new", [1], [old], [old, later], [3]],
   ["what older live data bring back, not again", [2], [old], [old, fresh], []],
 ])("tickets are due %s", (_, ids, before, orders, due) => {
-  const look = { begun: noon, now: at(2), orders, planned: [] };
+  const begun = addMilliseconds(noon, 300); // in the second that the backend calls noon
+  const look = { begun, now: at(2), orders, planned: [] };
   const { changes } = ticketsDue({ before, known: ids?.map(OrderId) }, look);
   expect(changes.map(({ order }) => order.id)).toEqual(due);
 });

@@ -75,10 +75,11 @@ interface Look {
 const longestRestart = 10 * 60_000;
 /** What is to be printed of the orders, and whose first ticket isn't any more after that. */
 export function ticketsDue({ before, known }: Seen, { begun, now, orders, planned }: Look) {
+  const fromStart = begun - 1000; // the backend may keep whole seconds
   /** An order confirmed long before the start has been cooked without a ticket, unless it is for later. */
   function isFresh({ confirmation, requestedFulfillmentTime: due = now }: OrderInfo): boolean {
     const { confirmedAt } = confirmation!;
-    return known ? confirmedAt > Math.min(begun, now) - longestRestart || due > now : confirmedAt > begun;
+    return known ? confirmedAt > Math.min(begun, now) - longestRestart || due > now : confirmedAt > fromStart;
   }
   const isDue = ({ mPreviousOrder, order }: OrderChange): boolean =>
     mPreviousOrder !== undefined || (!known?.includes(order.id) && (before !== undefined || isFresh(order)));
