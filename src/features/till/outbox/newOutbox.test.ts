@@ -208,8 +208,6 @@ test("two windows show the box of one order: the first answer counts, whenever t
 
 test("the box of a refused order goes once another window has placed it", async () => {
   const first = await openWindow();
-  const failure = { tag: "CheckoutFailure", errors: [], fatalError: [{ tag: "InvalidCoupon" }] } as const;
-  const refusal = { ok: true, value: failure } as const;
   first.placePhoneOrder.mockResolvedValueOnce(refusal);
   await first.accept("Table 3", draftOf(3));
   await first.pass(1);
