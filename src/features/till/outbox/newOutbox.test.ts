@@ -241,6 +241,25 @@ test("a window learns what another one has taken in of a changed order, and asks
   second.end();
 });
 
+test("an order that staff have rejected is looked for until the next day", async () => {
+  const { accept, clock, end, nameOf, outbox, pass, placePhoneOrder, restaurant } = await openWindow();
+  placePhoneOrder.mockResolvedValue(lost);
+  await accept("Table 3", draftOf(3));
+  await pass(75);
+  outbox.keepDraft(nameOf("Table 3"), null);
+  await pass(1);
+  end();
+  const known: number[] = [];
+  for (const hours of [20, 5]) {
+    await clock.pass(hours * 3_600_000);
+    const next = await openWindow(restaurant);
+    await next.pass(1);
+    known.push(next.outbox.orders.read().size);
+    next.end();
+  }
+  expect(known).toEqual([1, 0]);
+});
+
 test("staff reject an order that has come back; one that may still arrive has its ticket all the same", async () => {
   const { accept, end, nameOf, outbox, pass, place, placePhoneOrder, printOrder, told } = await openWindow();
   placePhoneOrder.mockResolvedValue(lost);

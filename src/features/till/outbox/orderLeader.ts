@@ -18,6 +18,8 @@ const longestTry = 60_000;
 const pause = 3000;
 /** Milliseconds after which staff are told that an order is still here. */
 const longestSilence = 3000;
+/** Milliseconds for which one that they want no more is looked for. The terminal may be cut off for hours. */
+const aDay = 24 * 3_600_000;
 
 export interface LeadingEnv extends PlacingEnv {
   readonly closeMessage: (text: string) => void;
@@ -76,17 +78,19 @@ export function orderLeader(
     }
   }
 
+  /** Unless staff have just accepted something more, perhaps in another window. */
+  const forget = (id: string, { state }: OutgoingOrder, signal: AbortSignal): Promise<void> =>
+    inTurn(id, ({ read, write }) => (read()?.state.tag === state.tag ? write(undefined) : undefined), signal);
   /** What is done stays known while something may still come of it. One window looks: two would print twice what has gone. */
-  async function watchDone(id: string, signal: AbortSignal): Promise<undefined> {
+  async function watchDone(id: string, order: OutgoingOrder, signal: AbortSignal): Promise<void> {
     const turn = await inTurn(id, (now) => now, signal);
     await runLoggingFailure((running) => watchLateCalls(env, turn, running), signal);
-    // In another window staff may just have accepted something more.
-    await inTurn(id, ({ read, write }) => (read()?.state.tag === "Done" ? write(undefined) : undefined), signal);
+    await forget(id, order, signal);
   }
 
   /** Waits until staff decide, here or in another window, or what was sent before is there after all. */
   async function wait(id: string, order: OutgoingOrder, signal: AbortSignal): Promise<void> {
-    const { attempts, state } = order;
+    const { acceptedAt, attempts, state } = order;
     async function watchOtherWindows(running: AbortSignal): Promise<never> {
       for (;;) {
         await delay(timer, 10_000, running);
@@ -94,10 +98,12 @@ export function orderLeader(
       }
     }
     const decided = (own: AbortSignal) => until(id, (now) => now?.state.tag !== state.tag, own).then(() => undefined);
-    const ends: Task<OrderWithDraft | undefined>[] = [decided, watchOtherWindows];
+    const ends: Task<OrderWithDraft | void>[] = [decided, watchOtherWindows];
     if (state.tag === "Done")
-      ends.push((own) => takeTurn(`done order ${id}`, (running) => watchDone(id, running), own));
+      ends.push((own) => takeTurn(`done order ${id}`, (running) => watchDone(id, order, running), own));
     else if (attempts.length > 0) ends.push(newSearch(env, order).untilFound);
+    if (state.tag === "Dropped")
+      ends.push((own) => delay(timer, acceptedAt + aDay - env.now(), own).then(() => forget(id, order, own)));
     const found = await firstOf(ends, signal);
     if (found) await inTurn(id, (turn, running) => takeIn(env, turn, found, running), signal);
   }
