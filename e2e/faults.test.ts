@@ -58,6 +58,7 @@ test("in two windows of one terminal, a dozen orders that an integration confirm
 });
 
 test("a job for another terminal that the browser sends again comes out once, in one of two windows", async () => {
+  await settled(); // else the bar gets the last order, too, which has just been confirmed
   const cook = await terminal.openAs("cook");
   const second = await cook.context().newPage();
   await second.goto("/");
