@@ -106,8 +106,10 @@ test("the claimed call is there while the effect runs, and only then", async () 
 
   const effect = vi.fn<() => void>();
   claimPhoneCall.mockResolvedValue({ ok: false, error: "Somebody else has taken the call" });
+  poll.mockResolvedValue({ ok: true, value: [] });
   store.claimPhoneCall(call, effect);
   await clock.pass(0);
+  expect(store.phoneCallsD.read()).toEqual([]);
   claimPhoneCall.mockResolvedValue({ ok: true, value: undefined });
   store.claimPhoneCall(call, effect);
   end();

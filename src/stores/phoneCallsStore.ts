@@ -63,8 +63,9 @@ export function newPhoneCallsStore({ backend, device, staffInfo, timer }: PhoneC
       startTask(async (signal) => {
         const { phoneNumber, restaurantId } = call;
         const answer = await backend.claimPhoneCall({ phoneNumber, restaurantId }, signal);
-        if (!answer.ok || isOver) return;
-        poll();
+        if (isOver) return;
+        poll(); // its banner goes, also when a colleague was faster
+        if (!answer.ok) return;
         claimed.set(call);
         try {
           effect();
