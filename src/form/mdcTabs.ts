@@ -19,6 +19,7 @@ import { selectEntryOptions, toOptionId } from "../fennic/dom/select.ts";
 import type { SelectOption } from "../fennic/dom/select.ts";
 import { choiceFieldWithLabels } from "./fieldOperations.ts";
 import type { SelectLike } from "./fieldOperations.ts";
+import { deferredScope } from "./form.ts";
 import { dynOptions } from "./widgetParts.ts";
 import { fieldIdAttr, isSelected } from "./widgets.ts";
 
@@ -105,10 +106,18 @@ function tabBar({ fieldId, modifiers }: TabBar, tabs: () => void): void {
     ),
   );
 }
+/** Of more tabs than fit the chosen one is in sight when the page opens, which stays where it is. */
+function scrollToTab(tab: HTMLElement): void {
+  const area = tab.closest(".mdc-tab-scroller__scroll-area")!;
+  area.scrollLeft = tab.offsetLeft - (area.clientWidth - tab.offsetWidth) / 2;
+}
 function tab<K>(field: SelectLike<K>, key: K, hooks: readonly Prop[], label: () => void): void {
   const isActive = isSelected(field, key);
   const own = [withClass("mdc-tab"), attr("role", "tab"), dynAttr("aria-selected", isActive.map(String)), ...hooks];
-  optionButton({ field, key, selectedClass: "mdc-tab--active", props: own }, () => {
+  const inSight: Prop = (node) => {
+    if (isActive.read()) deferredScope(() => scrollToTab(node));
+  };
+  optionButton({ field, key, selectedClass: "mdc-tab--active", props: [...own, inSight] }, () => {
     el("span", [withClass("mdc-tab__content")], () => el("span", [withClass("mdc-tab__text-label")], label));
     el("span", [withClass("mdc-tab-indicator"), dynClassWhen(isActive, "mdc-tab-indicator--active")], () =>
       el("span", [withClass("mdc-tab-indicator__content mdc-tab-indicator__content--underline")]),

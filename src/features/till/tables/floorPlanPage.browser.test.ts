@@ -194,6 +194,18 @@ test("the chosen area is there again, also when the plan comes later than the pa
   expect(tables()).toEqual(["1", "2"]);
 });
 
+test("of more rooms than fit the chosen one's tab is in sight when staff come back", async () => {
+  const others = ["Winter garden", "Wine cellar", "Gallery"].map((name, i) => area(name, room.points, { id: 23 + i }));
+  const areas = [room, terrace, ...others];
+  const { storage } = open({ areas });
+  tab("Gallery").click();
+  find("main").remove();
+  open({ areas, storage });
+  await Promise.resolve();
+  const { left, right } = tab("Gallery").getBoundingClientRect();
+  expect([left >= 0, right < window.innerWidth + 1]).toEqual([true, true]);
+});
+
 test("a table that is taken off the plan while its receipts are shown keeps them, but gets no new order", async () => {
   const { done, setAreas } = open({ orders: [orderAt(7, "T2")] });
   tab("Terrace").click();
