@@ -3,7 +3,7 @@ import type { Result } from "./result.ts";
 import { string } from "./schema.ts";
 import type { Schema, TypeOf } from "./schema.ts";
 import { stringKey, textMap } from "./sortedMap.ts";
-import { reportUncaught } from "./task.ts";
+import { reportUncaught } from "./uncaught.ts";
 
 declare const isListed: unique symbol;
 /** Only the table of `model/storedItems.ts` makes these: so no two things are kept under one key. */

@@ -2,8 +2,6 @@ import { onCleanup, within } from "./environment.ts";
 import type { Result } from "./result.ts";
 import { reportUncaught } from "./uncaught.ts";
 
-export { reportUncaught };
-
 export type Task<T> = (signal: AbortSignal) => T | Promise<T>;
 
 /** Starts a task; `done` gets its outcome, at once when it didn't wait, never after a kill. Returns the kill. */

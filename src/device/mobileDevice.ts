@@ -3,7 +3,7 @@ import { showErrors } from "../core/jsonText.ts";
 import type { Result } from "../core/result.ts";
 import { decode, optional, record, string } from "../core/schema.ts";
 import type { Json, JsonObject, Schema, TypeOf } from "../core/schema.ts";
-import { reportUncaught } from "../core/task.ts";
+import { reportUncaught } from "../core/uncaught.ts";
 import type { BluetoothDeviceInfo, DesktopPrinterInfo, PrintBackend } from "../model/printing/hostPrinters.ts";
 import type { PrinterType } from "../model/printing/printer.ts";
 import type { DeviceInfo } from "../model/staff/sessionRequests.ts";

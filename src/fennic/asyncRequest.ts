@@ -1,5 +1,6 @@
 import type { Result } from "../core/result.ts";
-import { launch, reportUncaught, startKillable } from "../core/task.ts";
+import { launch, startKillable } from "../core/task.ts";
+import { reportUncaught } from "../core/uncaught.ts";
 import type { Task } from "../core/task.ts";
 import { dynChanges, forEachDyn, holdDyn, newRootDynamic, sampleDynOnEvent } from "./dynamic.ts";
 import type { Dynamic } from "./dynamic.ts";

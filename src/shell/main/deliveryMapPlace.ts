@@ -1,6 +1,7 @@
 import { onCleanup } from "../../core/environment.ts";
 import { equal } from "../../core/schema.ts";
-import { launch, reportUncaught } from "../../core/task.ts";
+import { launch } from "../../core/task.ts";
+import { reportUncaught } from "../../core/uncaught.ts";
 import { reloadIfReachable } from "../../device/reloadPage.ts";
 import type { MapHighlight } from "../../features/delivery/map/mapHighlight.ts";
 import { whenDyn } from "../../fennic/dom/dynWidget.ts";

@@ -1,5 +1,6 @@
 import { onCleanup } from "../../core/environment.ts";
-import { launch, reportUncaught } from "../../core/task.ts";
+import { launch } from "../../core/task.ts";
+import { reportUncaught } from "../../core/uncaught.ts";
 import { delay, withTimeout } from "../../core/timer.ts";
 import { reloadIfReachable } from "../../device/reloadPage.ts";
 import { dynWidgetWith } from "../../fennic/dom/dynWidget.ts";

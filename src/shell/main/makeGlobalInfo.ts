@@ -1,5 +1,6 @@
 import type { Storage } from "../../core/storage.ts";
-import { reportUncaught, startTask } from "../../core/task.ts";
+import { startTask } from "../../core/task.ts";
+import { reportUncaught } from "../../core/uncaught.ts";
 import { addMilliseconds } from "../../core/utcTime.ts";
 import type { UTCTime } from "../../core/utcTime.ts";
 import { combine } from "../../fennic/dynamic.ts";
