@@ -1,5 +1,5 @@
 import { json } from "../core/containers.ts";
-import { enumeration, int, number, optional, record, sum, string } from "../core/schema.ts";
+import { enumeration, equal, int, number, optional, record, sum, string } from "../core/schema.ts";
 import type { Json, Schema, SumOf, TypeOf } from "../core/schema.ts";
 import { ServingAreaId } from "./ids.ts";
 
@@ -36,6 +36,11 @@ const dineInLocation = sum({
 /** Where a dine-in order is served. */
 export type DineInLocation = SumOf<typeof dineInLocation>;
 export const DineInLocation: Schema<DineInLocation> = dineInLocation;
+/** A room may get another name while guests sit there. */
+export const isSamePlace = (a: DineInLocation, b: DineInLocation): boolean =>
+  a.tag === "ServingLocation" && b.tag === "ServingLocation"
+    ? a.areaId === b.areaId && a.pointName === b.pointName
+    : equal(DineInLocation, a, b);
 
 /** Tells the backend which client looks an address up. This program is the two whose names begin with VEK. */
 export const GeocodingSource = enumeration([

@@ -1,10 +1,8 @@
 import { add, additiveSum, percentOfMoney, scale, sub, noMoney } from "../../core/money.ts";
 import type { Money } from "../../core/money.ts";
-import { optional, record, string } from "../../core/schema.ts";
-import type { Schema, TypeOf } from "../../core/schema.ts";
 import type { StoredCartItem } from "../../model/checkout/cartState.ts";
 import type { ExtraDiscount } from "../../model/checkout/promotionalItem.ts";
-import { ProductKey } from "../../model/menu/cartKeys.ts";
+import type { CartLineId } from "../../model/menu/cartKeys.ts";
 import type { MenuDocument } from "../../model/menu/menuDocument.ts";
 import { cartPromotionalItemValue } from "./cartPromotionalItem.ts";
 import type { CartPromotionalItem } from "./cartPromotionalItem.ts";
@@ -12,11 +10,6 @@ import type { CartItemDetails } from "./itemDetails.ts";
 import type { MenuEnv } from "./menuEnv.ts";
 import type { PackedContainer } from "./packaging.ts";
 import type { KeyPrice } from "./price.ts";
-
-const cartLineId = record({ key: ProductKey, note: optional(string) });
-/** What tells lines apart: the same dish with the same choices and the same note is the same line. */
-export interface CartLineId extends TypeOf<typeof cartLineId> {}
-export const CartLineId: Schema<CartLineId> = cartLineId;
 
 /** So many of one line. */
 export interface OrderedItem {

@@ -3,8 +3,9 @@ import { generateUUID } from "../../core/uuid.ts";
 import type { StoredCartItem } from "../../model/checkout/cartState.ts";
 import type { PromotionalItemInput } from "../../model/checkout/promotionalItem.ts";
 import type { ItemList } from "../../model/checkout/tracking.ts";
+import { CartLineId } from "../../model/menu/cartKeys.ts";
 import type { MenuDocument } from "../../model/menu/menuDocument.ts";
-import { CartLineId, emptyCart } from "./cart.ts";
+import { emptyCart } from "./cart.ts";
 import type { Cart, CartContext, CartLine } from "./cart.ts";
 import { cartPackaging } from "./cartPackaging.ts";
 import type { CartPromotionalItem } from "./cartPromotionalItem.ts";
@@ -52,6 +53,12 @@ export const resolveLines = ({ menu, menuEnv }: CartContext, items: readonly Sto
     const line = runMenuQuery(menu, (queried) => resolveCartLine(queried, menuEnv, item));
     return line.ok ? line.value : [];
   });
+
+/** The menu has it no longer, or asks more about it by now. */
+export const isOffMenu =
+  (context: CartContext) =>
+  (line: StoredCartItem): boolean =>
+    resolveLines(context, [line])[0]?.unitPrice === undefined;
 
 function updateLines(update: UpdateLineQuantity, lines: readonly StoredCartItem[]): readonly StoredCartItem[] {
   const isMeant = (line: StoredCartItem): boolean => equal(CartLineId, line, update.line);

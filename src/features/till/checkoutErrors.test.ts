@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { moneyFromNumber } from "../../core/money.ts";
+import { isTold } from "../../model/checkout/checkoutResult.ts";
 import type { CheckoutError, CheckoutResult } from "../../model/checkout/checkoutResult.ts";
 import { checkoutErrorMessage, validationDiagnostics } from "./checkoutErrors.ts";
 import { diagnosticsForKey, errorsOnly, hasNoRelevantDiagnostic, orderKey } from "./diagnostics.ts";
@@ -22,9 +23,12 @@ test.each<readonly [CheckoutError, string | undefined]>([
     "Product unavailable: Cola",
   ],
   [{ tag: "ItemError", groupIndex: 0, name: "Cola", itemError: { tag: "MenuItemDisabled" } }, undefined],
+  [{ tag: "CoordinatesNotProvided" }, undefined],
+  [{ tag: "FulfillmentMethodNotSupported" }, undefined],
   [{ tag: "NotInDeliveryArea" }, undefined],
 ])("%o", (error, message) => {
   expect(checkoutErrorMessage("PLN", error)).toBe(message);
+  expect(isTold(error)).toBe(message !== undefined);
 });
 
 test("what stops the order comes first, and nothing comes twice", () => {

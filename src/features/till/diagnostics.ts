@@ -3,11 +3,11 @@ import type { Schema, SumOf } from "../../core/schema.ts";
 import { SortedMap } from "../../core/sortedMap.ts";
 import { el, text } from "../../fennic/dom/builder.ts";
 import { withClass } from "../../fennic/dom/props.ts";
+import { CartLineId } from "../../model/menu/cartKeys.ts";
 import { alertBox } from "../../ui/alertBox.ts";
 import { iconWith } from "../../ui/icon.ts";
 import { iconError, iconWarning } from "../../ui/icons.ts";
 import type { Icon } from "../../ui/icons.ts";
-import { CartLineId } from "../cart/cart.ts";
 
 export type DiagnosticSeverity = "Warning" | "Error";
 

@@ -72,6 +72,15 @@ const checkoutError = sum({
 export type CheckoutError = SumOf<typeof checkoutError>;
 export const CheckoutError: Schema<CheckoutError> = checkoutError;
 
+const untold: readonly CheckoutError["tag"][] = [
+  "CoordinatesNotProvided",
+  "FulfillmentMethodNotSupported",
+  "NotInDeliveryArea",
+];
+/** Whether staff have to read of it. They learn otherwise of an address far away, and of a dish that was switched off. */
+export const isTold = (error: CheckoutError): boolean =>
+  error.tag === "ItemError" ? error.itemError.tag !== "MenuItemDisabled" : !untold.includes(error.tag);
+
 /** The answer to a checkout. The `errors` are those that wouldn't have stopped it. */
 export type CheckoutResult<T> =
   | { readonly tag: "CheckoutSuccess"; readonly errors: readonly CheckoutError[]; readonly result: T }

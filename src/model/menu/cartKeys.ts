@@ -46,3 +46,8 @@ const productKey = sum({
 /** Which product with which choices a cart line holds: equal keys are the same line. */
 export type ProductKey = SumOf<typeof productKey>;
 export const ProductKey: Schema<ProductKey> = productKey;
+
+const cartLineId = record({ key: ProductKey, note: optional(string) });
+/** What tells lines apart: the same dish with the same choices and the same note is the same line. */
+export interface CartLineId extends TypeOf<typeof cartLineId> {}
+export const CartLineId: Schema<CartLineId> = cartLineId;

@@ -7,20 +7,12 @@ import type { ItemInfo } from "../../../model/orders/item.ts";
 import { orderLines } from "../../../model/orders/orderInfo.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { asTypedIn, isTypedInFor } from "../../../model/orders/typedInDishes.ts";
-import type { CartContext } from "../../cart/cart.ts";
-import { resolveLines } from "../../cart/cartActions.ts";
 
 type Lines = readonly StoredCartItem[];
 /** Each line that is put into a cart has a number of its own, also once its dish is off the menu and called otherwise. */
 export const lineKey = ({ checkoutTrackingItem, key, note }: StoredCartItem): string =>
   checkoutTrackingItem?.trackingId ?? `${note} ${ProductKey.show(key)}`;
 export const isSameLine = (a: StoredCartItem, b: StoredCartItem): boolean => lineKey(a) === lineKey(b);
-
-/** The menu has it no longer, or asks more about it by now. */
-export const isOffMenu =
-  (context: CartContext) =>
-  (line: StoredCartItem): boolean =>
-    resolveLines(context, [line])[0]?.unitPrice === undefined;
 
 /** Each line of a cart becomes a group of the order, and a combo's has several dishes. Whether that holds here. */
 export const hasGroupOfEach = (lines: Lines, { items: groups }: OrderInfo): boolean =>

@@ -4,7 +4,7 @@ import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem, withDraftItem } from "../../../model/checkout/draftItems.ts";
 import type { EditedDraft } from "../../../model/checkout/editedDraft.ts";
 import { ExtraDiscount, PromotionalItemInput } from "../../../model/checkout/promotionalItem.ts";
-import { CartLineId } from "../../cart/cart.ts";
+import { CartLineId } from "../../../model/menu/cartKeys.ts";
 import { isSameLine, lineKey } from "./dishesOffMenu.ts";
 import { holds, orderEntries } from "./sameDraft.ts";
 

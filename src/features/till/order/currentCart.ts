@@ -13,11 +13,12 @@ import { translateText } from "../../../i18n/texts.ts";
 import type { CartState } from "../../../model/checkout/cartState.ts";
 import type { OrderWithDraft } from "../../../model/checkout/outgoingOrder.ts";
 import { PromotionId, RestaurantId } from "../../../model/ids.ts";
+import { CartLineId } from "../../../model/menu/cartKeys.ts";
 import { orderDraftItems } from "../../../model/storedItems.ts";
 import { simpleMessage } from "../../../ui/messageBox.ts";
-import { CartLineId, emptyCart, withExtraDiscount } from "../../cart/cart.ts";
+import { emptyCart, withExtraDiscount } from "../../cart/cart.ts";
 import type { Cart, OrderedItem } from "../../cart/cart.ts";
-import { applyCartAction } from "../../cart/cartActions.ts";
+import { applyCartAction, isOffMenu } from "../../cart/cartActions.ts";
 import type { CartAction } from "../../cart/cartActions.ts";
 import type { MenuEnv } from "../../cart/menuEnv.ts";
 import { restoreCart, serializeCart } from "../../cart/storedCart.ts";
@@ -25,7 +26,7 @@ import { promotionsGiven } from "../../cart/storedPromotionalItems.ts";
 import { array, equal } from "../../../core/schema.ts";
 import type { ExtraDiscount } from "../../../model/checkout/promotionalItem.ts";
 import type { ItemList } from "../../../model/checkout/tracking.ts";
-import { isOffMenu, withDishesAsOrdered } from "../drafts/dishesOffMenu.ts";
+import { withDishesAsOrdered } from "../drafts/dishesOffMenu.ts";
 import {
   checkCouponCode,
   couponCheckPromotions,

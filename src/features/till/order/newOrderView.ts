@@ -9,6 +9,7 @@ import { combine, dynChanges, forEachDyn, uniqDyn, uniqDynBy } from "../../../fe
 import type { Dynamic } from "../../../fennic/dynamic.ts";
 import { subscribeEvent } from "../../../fennic/event.ts";
 import type { ProductKey } from "../../../model/menu/cartKeys.ts";
+import { CartLineId } from "../../../model/menu/cartKeys.ts";
 import { LocalizedText } from "../../../model/menu/localizedText.ts";
 import type { MenuSection } from "../../../model/menu/section.ts";
 import { menuOrderOriginOf } from "../../../model/orders/menuClasses.ts";
@@ -16,7 +17,6 @@ import { timeOrDateTimeText } from "../../../model/orders/orderTexts.ts";
 import { contentWrapper } from "../../../ui/elements.ts";
 import type { GlobalInfo } from "../../../ui/globalInfo.ts";
 import { coordinatesText, showMapDialog } from "../../../ui/mapDialog.ts";
-import { CartLineId } from "../../cart/cart.ts";
 import type { OrderedItem } from "../../cart/cart.ts";
 import type { CartAction } from "../../cart/cartActions.ts";
 import { cartPanel } from "../cartPanel/cartPanel.ts";

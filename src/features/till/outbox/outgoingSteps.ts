@@ -6,10 +6,10 @@ import type { OrderWithDraft, OutgoingOrder, ReturnReason } from "../../../model
 import type { OrderId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { isArchived } from "../../../model/orders/orderQuestions.ts";
+import { isSamePlace } from "../../../model/places.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import { hasGroupOfEach, isSameLine } from "../drafts/dishesOffMenu.ts";
 import { holds, isSameDraft, numbered } from "../drafts/sameDraft.ts";
-import { isSamePlace } from "../tables/areas.ts";
 
 // What follows for an accepted order from what staff, the backend and the live data say of it. Nothing here acts: orderLeader.ts
 // leads an order on from state to state, and placing.ts sends it.

@@ -3,12 +3,11 @@ import type { Result } from "../../../core/result.ts";
 import { firstOf, startInBackground } from "../../../core/task.ts";
 import { delay, withTimeout } from "../../../core/timer.ts";
 import type { PlacePhoneOrderRequest } from "../../../model/checkout/checkoutCalls.ts";
+import { isTold } from "../../../model/checkout/checkoutResult.ts";
 import type { CheckoutResult } from "../../../model/checkout/checkoutResult.ts";
 import { isUnderWay } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderWithDraft, OutgoingOrder, ReturnReason } from "../../../model/checkout/outgoingOrder.ts";
 import { toOrderCompoundId } from "../../../model/orders/orderInfo.ts";
-import { validationDiagnostics } from "../checkoutErrors.ts";
-import { hasNoRelevantDiagnostic } from "../diagnostics.ts";
 import { obstacleTo } from "../obstacle.ts";
 import { loadOrderWithDraft } from "../orderWithDraft.ts";
 import { followPlaced } from "./afterPlacing.ts";
@@ -35,17 +34,17 @@ export interface Attempt {
 const longestCheck = 5000;
 /** What speaks against the order for the backend. */
 export async function objections(
-  { backend, staffInfo, timer }: Pick<PlacingEnv, "backend" | "staffInfo" | "timer">,
+  { backend, timer }: Pick<PlacingEnv, "backend" | "timer">,
   { checkoutRequest, fulfillmentTime, origin }: Omit<PlacePhoneOrderRequest, "existingOrderId">,
   signal: AbortSignal,
 ): Promise<CheckoutResult<null> | undefined> {
   const request = { checkoutRequest, fulfillmentTime, origin };
   const ask = (inTime: AbortSignal) => backend.validatePhoneOrder(request, inTime);
   const answer = await withTimeout(timer, longestCheck, ask, signal);
-  const restaurant = staffInfo.restaurants.find(({ id }) => id === checkoutRequest.restaurantId);
-  if (!answer?.ok || !restaurant) return undefined;
+  if (!answer?.ok) return undefined;
   const result = { ...answer.value, result: null };
-  return hasNoRelevantDiagnostic(validationDiagnostics(restaurant.currency, result)) ? undefined : result;
+  const fatal = result.tag === "CheckoutFailure" ? result.fatalError : [];
+  return [...fatal, ...result.errors].some(isTold) ? result : undefined;
 }
 
 /** Milliseconds for which an order that was sent may be under way without an answer. */

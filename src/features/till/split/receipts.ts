@@ -2,7 +2,7 @@ import { equal } from "../../../core/schema.ts";
 import { generateUUID } from "../../../core/uuid.ts";
 import type { UUID } from "../../../core/uuid.ts";
 import type { StoredCartItem } from "../../../model/checkout/cartState.ts";
-import { CartLineId } from "../../cart/cart.ts";
+import { CartLineId } from "../../../model/menu/cartKeys.ts";
 
 // An order while it is being split: which dishes go onto which receipt.
 

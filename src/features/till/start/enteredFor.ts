@@ -1,9 +1,9 @@
 import type { OrderDraft } from "../../../model/checkout/checkoutRequest.ts";
 import { readDraftItem } from "../../../model/checkout/draftItems.ts";
 import { fulfillmentMethodLabel, tableName } from "../../../model/orders/orderTexts.ts";
+import { isSamePlace } from "../../../model/places.ts";
 import type { DineInLocation } from "../../../model/places.ts";
 import type { NewOrderEnv } from "../order/newOrderEnv.ts";
-import { isSamePlace } from "../tables/areas.ts";
 
 function tableOf(draft: OrderDraft): DineInLocation | undefined {
   const number = readDraftItem(draft, "table");

@@ -1,8 +1,8 @@
-import { equal } from "../../../core/schema.ts";
 import type { RestaurantId } from "../../../model/ids.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import type { Position, ServingArea, ServingPoint, ServingPointShape } from "../../../model/orders/servingArea.ts";
-import { DineInLocation } from "../../../model/places.ts";
+import { isSamePlace } from "../../../model/places.ts";
+import type { DineInLocation } from "../../../model/places.ts";
 import type { StaffInfo } from "../../../model/staff/staffInfo.ts";
 import type { ServingLocationsMode } from "./servingLocationsMode.ts";
 
@@ -32,11 +32,6 @@ export const locationOf = ({ id, name }: ServingArea, point: ServingPoint): Dine
   areaName: name,
   pointName: point.name,
 });
-/** A room may get another name while guests sit there. */
-export const isSamePlace = (a: DineInLocation, b: DineInLocation): boolean =>
-  a.tag === "ServingLocation" && b.tag === "ServingLocation"
-    ? a.areaId === b.areaId && a.pointName === b.pointName
-    : equal(DineInLocation, a, b);
 export const hasLocation = (areas: Areas, location: DineInLocation): boolean =>
   areas.some((area) => area.points.some((point) => isSamePlace(locationOf(area, point), location)));
 export const ordersAt = (location: DineInLocation, orders: readonly OrderInfo[]): readonly OrderInfo[] =>
