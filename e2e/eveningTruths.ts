@@ -115,11 +115,13 @@ export const truths: { readonly [what: string]: (evening: Evening) => readonly s
       );
       const isInvoice = (text: string): boolean => invoiceInfo !== undefined && text.includes(invoiceInfo.number);
       const invoices = paper.kitchen.filter(({ isCut, text }) => isCut && isInvoice(text));
+      const isMissing = evening.notices.some(({ text }) => text.includes(`Invoice for order No. ${id}`)); // staff print it again
       return [
         receipts.length > 1 && `${id}: ${receipts.length} receipts`,
         receipts.some((sum) => !evening.totals.get(id)!.has(sum)) && `${id}: a receipt over ${receipts.join()}`,
         receipts.length > 0 && receiptInfo?.preparedOnly !== false && `${id}: the backend knows of no receipt`,
-        invoiceInfo && invoices.length !== 1 && `${id}: ${invoices.length} invoices`,
+        invoiceInfo && !isMissing && invoices.length === 0 && `${id}: no invoice`,
+        invoices.length > 1 && `${id}: ${invoices.length} invoices`,
       ].flatMap((text) => text || []);
     }),
   "Nothing is delivered that nobody has confirmed": ({ beliefs, world }) =>
