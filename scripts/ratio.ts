@@ -13,13 +13,13 @@ export function ratio({ task }: TestContext, ours: () => unknown, yardstick: () 
     for (let i = 0; i < calls; i++) run();
     return performance.now() - start;
   };
-  // Enough calls for 10 ms, since a browser's clock moves in steps of 0.1 ms.
-  const callsFor10ms = (run: () => unknown): number => {
+  // Enough calls for 40 ms, so that each round has its share of collecting garbage.
+  const callsFor40ms = (run: () => unknown): number => {
     let calls = 1;
-    while (time(run, calls) < 10) calls *= 2;
+    while (time(run, calls) < 40) calls *= 2;
     return calls;
   };
-  const [a, b] = [callsFor10ms(ours), callsFor10ms(yardstick)];
+  const [a, b] = [callsFor40ms(ours), callsFor40ms(yardstick)];
   const rounds = Array.from({ length: 25 }, () => time(ours, a) / a / (time(yardstick, b) / b));
   const median = rounds.sort((x, y) => x - y)[12]!;
   task.meta.figure = median.toFixed(2);
