@@ -5,10 +5,11 @@ import { renderWidgetToHtml } from "./render/printFrame.ts";
 
 export const loadOrderPrintout = () => import("./order/orderPrintout.ts");
 export const loadHtmlPrintout = () => import("./render/html.ts");
+export const loadEscPos = () => import("../../printers/escPos/escPos.ts");
 
 /** Fetches it ahead, so that printing needs no network. */
 export async function loadPrintoutParts(): Promise<void> {
-  await Promise.all([loadOrderPrintout(), loadHtmlPrintout()]);
+  await Promise.all([loadOrderPrintout(), loadHtmlPrintout(), loadEscPos()]);
 }
 
 /** The document as the desktop prints it, and as e-mails show it. */

@@ -6,12 +6,11 @@ import type { TcpAddress } from "../../../device/tcpSocket.ts";
 import { translateText } from "../../../i18n/texts.ts";
 import type { FiscalConnection } from "../../../model/fiscal/fiscalConnection.ts";
 import type { PrintCommand } from "../../../model/printing/printCommand.ts";
-import { bluetoothEscPosConfig, escPosCommandsOfDocument, printEscPos } from "../../../printers/escPos/escPos.ts";
 import type { BytePrinter, EscPosEncoding, EscPosInterpreterConfig } from "../../../printers/escPos/escPos.ts";
 import { withBluetoothPrinter, withNetworkEscPosPrinter } from "../../../printers/escPos/escPosPrinter.ts";
 import { isFiscalPrinter } from "../../../printers/makes.ts";
 import { printNonFiscal } from "../../../printers/runOnDevice.ts";
-import { loadHtmlPrintout, printoutHtml } from "../printoutParts.ts";
+import { loadEscPos, loadHtmlPrintout, printoutHtml } from "../printoutParts.ts";
 import { printHtmlInIframe } from "../render/printFrame.ts";
 import type { LegacyPrintSettings } from "../service/legacyPrintSettings.ts";
 import { printerError, reportPrintConfigurationError, UnansweredPrint } from "./printErrors.ts";
@@ -45,29 +44,30 @@ async function timesCopies(copies: number, printOnce: () => Promise<unknown>): P
 }
 
 /** All copies go through one connection. */
-const sendCopies = (
-  config: EscPosInterpreterConfig,
+async function sendCopies(
   { document, copies, encoding, onSending, onSent }: EscPosPrintJob,
-) => {
-  const commands = escPosCommandsOfDocument({ ...config, encoding }, document);
+  config?: EscPosInterpreterConfig,
+) {
+  const { bluetoothEscPosConfig, escPosCommandsOfDocument, printEscPos } = await loadEscPos();
+  const commands = escPosCommandsOfDocument({ ...(config ?? bluetoothEscPosConfig), encoding }, document);
   return async (printer: BytePrinter, signal: AbortSignal): Promise<void> => {
     await onSending?.();
     await timesCopies(copies, () => printEscPos(encoding, commands, printer, signal));
     onSent?.();
   };
-};
+}
 
-export const printEscPosOverTcp = (
+export const printEscPosOverTcp = async (
   { host, port, charactersPerLine }: TcpAddress & EscPosInterpreterConfig,
   job: EscPosPrintJob,
   signal: AbortSignal,
-): Promise<void> => withNetworkEscPosPrinter({ host, port }, sendCopies({ charactersPerLine }, job), signal);
+): Promise<void> => withNetworkEscPosPrinter({ host, port }, await sendCopies(job, { charactersPerLine }), signal);
 
-export const printOnBluetoothEscPosPrinter = (
+export const printOnBluetoothEscPosPrinter = async (
   { bluetooth, address }: { readonly bluetooth: BluetoothSerial; readonly address: string },
   job: EscPosPrintJob,
   signal: AbortSignal,
-): Promise<void> => withBluetoothPrinter(bluetooth, address, sendCopies(bluetoothEscPosConfig, job), signal);
+): Promise<void> => withBluetoothPrinter(bluetooth, address, await sendCopies(job), signal);
 
 /** No address: nobody has chosen a printer yet. */
 export async function printOnBluetoothPrinter(
