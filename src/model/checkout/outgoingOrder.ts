@@ -1,5 +1,5 @@
 import { json } from "../../core/containers.ts";
-import { array, bool, optional, record, string, sum } from "../../core/schema.ts";
+import { array, bool, isObject, make, optional, record, string, sum } from "../../core/schema.ts";
 import type { Schema, SumOf, TypeOf } from "../../core/schema.ts";
 import { UTCTime } from "../../core/utcTime.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
@@ -61,7 +61,15 @@ const outgoingOrder = record({
 });
 /** An order that staff have accepted at the till, until it is placed with all that follows, or they reject it. */
 export interface OutgoingOrder extends TypeOf<typeof outgoingOrder> {}
-export const OutgoingOrder: Schema<OutgoingOrder> = outgoingOrder;
+/** Earlier versions stored the placed order and its draft side by side. */
+export const OutgoingOrder: Schema<OutgoingOrder> = make<OutgoingOrder>({
+  ...outgoingOrder,
+  read(json, form) {
+    if (!isObject(json) || !json["old"]) return outgoingOrder.read(json, form);
+    const edited = { draft: json["found"] ?? null, orderInfo: json["old"] };
+    return outgoingOrder.read({ ...json, edited }, form);
+  },
+});
 
 export const isUnderWay = ({ state }: OutgoingOrder): boolean => state.tag === "Accepted" || state.tag === "Sent";
 /** Until it is there, nobody knows what the placed order will cost. */

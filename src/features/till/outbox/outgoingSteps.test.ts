@@ -1,6 +1,9 @@
 import { expect, test } from "vitest";
+import { unsafeDecode } from "../../../core/schema.ts";
+import type { JsonObject } from "../../../core/schema.ts";
 import type { DineInLocation } from "../../../model/places.ts";
-import type { OutgoingOrder, OutgoingState } from "../../../model/checkout/outgoingOrder.ts";
+import { OutgoingOrder } from "../../../model/checkout/outgoingOrder.ts";
+import type { OutgoingState } from "../../../model/checkout/outgoingOrder.ts";
 import type { OrderInfo } from "../../../model/orders/orderInfo.ts";
 import { testOrder } from "../../../stores/scriptedLiveData.fixture.ts";
 import { numbered } from "../drafts/sameDraft.ts";
@@ -123,4 +126,11 @@ test("the till opens on the order that staff go back to, and on what is still he
   ]);
   expect([3, 4].map((number) => opened({ dineInLocation: at(number) }))).toEqual(["table 3", undefined]);
   expect(opened({ orderId: placed.id })).toBe("change");
+});
+
+test("a change that an earlier version of the program has left is no new order", () => {
+  const change = outgoing(draftOf(1, 2), { edited: { draft: draftOf(1), orderInfo: placed } });
+  const { edited, ...stored } = OutgoingOrder.encode(change) as { readonly edited: JsonObject };
+  const left = { ...stored, found: edited["draft"]!, old: edited["orderInfo"]! };
+  expect(unsafeDecode(OutgoingOrder, left)).toEqual(change);
 });
