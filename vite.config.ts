@@ -34,7 +34,7 @@ export default defineConfig(({ mode }) => {
             name: "unit",
             include: [`{src,sim}/**/*.${kind}.ts`],
             exclude: [inBrowser, ...closingWindows],
-            isolate: false,
+            isolate: kind === "bench", // another file's objects would slow down what it measures
             setupFiles: ["scripts/spies.ts", "scripts/turns.ts"],
           },
         },
