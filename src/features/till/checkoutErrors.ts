@@ -3,7 +3,8 @@ import { formatMoney } from "../../i18n/currency.ts";
 import type { Currency } from "../../i18n/currency.ts";
 import type { PlainKey } from "../../i18n/keys.ts";
 import { translateText, translateWith } from "../../i18n/texts.ts";
-import type { CheckoutError, CheckoutResult } from "../../model/checkout/checkoutResult.ts";
+import { isTold } from "../../model/checkout/checkoutResult.ts";
+import type { CheckoutError, CheckoutResult, ToldError } from "../../model/checkout/checkoutResult.ts";
 import { itemErrorText, paymentErrorText } from "../cart/itemErrorTexts.ts";
 import { diagnosticsFor, mergeDiagnostics, orderKey, simpleDiagnostic } from "./diagnostics.ts";
 import type { DiagnosticSeverity, Diagnostics } from "./diagnostics.ts";
@@ -12,8 +13,8 @@ type FilledError = Extract<
   CheckoutError,
   { readonly tag: "OrderValueTooLow" | "OrderValueTooHigh" | "ItemError" | "PaymentError" }
 >;
-type PlainError = Exclude<CheckoutError, FilledError>;
-type Row = { readonly key: PlainKey; readonly isUnexpected?: boolean } | undefined;
+type PlainError = Exclude<ToldError, FilledError>;
+type Row = { readonly key: PlainKey; readonly isUnexpected?: boolean };
 const unexpectedly = (key: PlainKey): Row => ({ key, isUnexpected: true });
 
 const texts: { readonly [Tag in PlainError["tag"]]: Row } = {
@@ -27,15 +28,11 @@ const texts: { readonly [Tag in PlainError["tag"]]: Row } = {
   InvalidEmail: { key: "views.newOrder.errors.invalidEmail" },
   InvalidPhoneNumber: { key: "views.newOrder.errors.invalidPhoneNumber" },
   QrWaiterDisabled: { key: "views.newOrder.errors.qrWaiterDisabled" },
-  FulfillmentMethodNotSupported: undefined,
   PaymentMethodNotSupported: { key: "views.newOrder.errors.paymentMethodNotSupported" },
   InvalidVatId: { key: "views.newOrder.errors.invalidVatId" },
   TipsNotAllowed: { key: "views.newOrder.errors.tipsNotAllowed" },
   NegativeTip: { key: "views.newOrder.errors.negativeTip" },
   LocaleNotEnabled: unexpectedly("views.newOrder.errors.localeNotEnabled"),
-  // The till warns of the address by itself.
-  NotInDeliveryArea: undefined,
-  CoordinatesNotProvided: undefined,
   DelayedDeliveryNotEnabled: unexpectedly("views.newOrder.errors.delayedDeliveryNotEnabled"),
   InvalidFulfillmentTime: unexpectedly("views.newOrder.errors.invalidFulfillmentTime"),
   RequestedDeliveryTimeTooShort: unexpectedly("views.newOrder.errors.requestedDeliveryTimeTooShort"),
@@ -70,13 +67,13 @@ function filledText(currency: Currency, error: FilledError): string | undefined 
       return unexpected(paymentErrorText(error.contents));
   }
 }
-const isPlain = (error: CheckoutError): error is PlainError => error.tag in texts;
+const isPlain = (error: ToldError): error is PlainError => error.tag in texts;
 
 /** Why the backend objects to an order; nothing where staff learn it otherwise. */
 export function checkoutErrorMessage(currency: Currency, error: CheckoutError): string | undefined {
+  if (!isTold(error)) return undefined;
   if (!isPlain(error)) return filledText(currency, error);
   const row = texts[error.tag];
-  if (!row) return undefined;
   return row.isUnexpected ? unexpected(translateText(row.key)) : translateText(row.key);
 }
 

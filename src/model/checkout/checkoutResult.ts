@@ -72,14 +72,11 @@ const checkoutError = sum({
 export type CheckoutError = SumOf<typeof checkoutError>;
 export const CheckoutError: Schema<CheckoutError> = checkoutError;
 
-const untold: readonly CheckoutError["tag"][] = [
-  "CoordinatesNotProvided",
-  "FulfillmentMethodNotSupported",
-  "NotInDeliveryArea",
-];
+const untold = ["CoordinatesNotProvided", "FulfillmentMethodNotSupported", "NotInDeliveryArea"] as const;
+export type ToldError = Exclude<CheckoutError, { readonly tag: (typeof untold)[number] }>;
 /** Whether staff have to read of it. They learn otherwise of an address far away, and of a dish that was switched off. */
-export const isTold = (error: CheckoutError): boolean =>
-  error.tag === "ItemError" ? error.itemError.tag !== "MenuItemDisabled" : !untold.includes(error.tag);
+export const isTold = (error: CheckoutError): error is ToldError =>
+  error.tag === "ItemError" ? error.itemError.tag !== "MenuItemDisabled" : !untold.some((tag) => tag === error.tag);
 
 /** The answer to a checkout. The `errors` are those that wouldn't have stopped it. */
 export type CheckoutResult<T> =
